@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdPresence.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
 #include "product/model/PrdWalks.h"

@@ -88,8 +88,7 @@ void KIVEPrdConnector::WarnOfRemoval() {
 
 void KIVEPrdConnector::ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& publications) {
   for (const KIVIPrdPublication_var publication : publications) {
-    KIVIPrdObjectPublisher_var publisher;
-    publication->GetPublisher(publisher);
+    const KIVIPrdObjectPublisher_var publisher = PrdPublisherOf(publication);
     if (!publisher) continue;
 
     const KIVISpecAttrAccess_var attributes(publication);

@@ -14,13 +14,13 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 
 namespace {
 
 /// The publisher of a publication that has lost its target and got no other one; else empty.
 KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publication) {
-  KIVIPrdObjectPublisher_var publisher;
-  if (publication) publication->GetPublisher(publisher);
+  const KIVIPrdObjectPublisher_var publisher = PrdPublisherOf(publication);
   KIVBaseUnknown_var target;
   KIVUnicodeString lowerName;
   const bool isLost = publisher && publisher->GetPublicationTarget(publication->GetName(),

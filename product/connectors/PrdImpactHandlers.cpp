@@ -9,7 +9,6 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnReference.h"
 #include "product/interfaces/KIVIPrdHandlePDMObject.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -17,6 +16,7 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationImpacts.h"
 
 int KIVEPrdHandleImpactsOnInstance_Condition(KIVBaseUnknown* object) {
@@ -69,8 +69,7 @@ class KIVEPrdHandleImpactsOnReference final : public KIVIPrdHandleImpactsOnRefer
     // Only the users of this publication are concerned, not all that point into the product.
     KIVListValKIVBaseUnknown_var objects, holders;
     PrdForEachInstance(publication, [&](const KIVBaseUnknown_var& holder) {
-      const KIVIPrdInverseLink_var links(holder);
-      for (const KIVBaseUnknown_var& user : TakeList(links ? links->GetInverseLinks() : nullptr)) {
+      for (const KIVBaseUnknown_var& user : PrdListPointing(holder)) {
         objects.Append(user);
         holders.Append(holder);
       }

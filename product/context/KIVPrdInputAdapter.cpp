@@ -87,8 +87,7 @@ HRESULT KIVPrdInputAdapter::SetObject(KIVBaseUnknown* object) {
     return SetConnector(context, connector);
   }
   if (const KIVIPrdPublication_var publication = object) {
-    KIVIPrdObjectPublisher_var publisher;
-    publication->GetPublisher(publisher);
+    const KIVIPrdObjectPublisher_var publisher = PrdPublisherOf(publication);
     KIVUnicodeString name = publication->GetName();
     return publisher && !name.IsEmpty() ? Valuate(context, publisher.Get(), name) : E_FAIL;
   }

@@ -29,12 +29,9 @@ KIVIProduct_var MovableOf(const KIVIProduct_var& product) {
 /// What a publication or a connector stands for; empty for anything else.
 KIVBaseUnknown_var ObjectBehind(const KIVBaseUnknown_var& pointed) {
   if (const KIVIPrdPublication_var publication = pointed) {
-    KIVIPrdObjectPublisher_var publisher;
-    publication->GetPublisher(publisher);
-    const KIVIProduct_var owner(publisher);
-    publisher = owner ? owner->GetReferenceProduct() : nullptr;
-    if (!publisher) return nullptr;
-    return PrdPublishedObject(publisher, publication->GetName());
+    const KIVIProduct_var owner = PrdPublisherOf(publication);
+    const KIVIProduct_var reference = owner ? owner->GetReferenceProduct() : nullptr;
+    return reference ? PrdPublishedObject(reference, publication->GetName()) : nullptr;
   }
   const KIVIConnector_var connector(pointed);
   return connector ? connector->GiveReferenceObject() : nullptr;

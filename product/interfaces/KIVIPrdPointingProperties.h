@@ -2,9 +2,13 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The option bits of a link made by KIVIPrdAppFactory; S_FALSE while the link has no value.
-///
-/// The value 4 under the mask 6: the link is held by its father. Bit 64: the relay is left alone.
+enum PrdPointingProperty : unsigned {
+  PrdPointingHolderMask = 6,
+  PrdPointingHeldByFather = 4,  ///< Under the mask: the father decides on the update.
+  PrdPointingLeaveTarget = 64   ///< The update of the link does not update its target.
+};
+
+/// These option bits of a link made by KIVIPrdAppFactory; S_FALSE while the link has no value.
 KIV_INTERFACE(KIVIPrdPointingProperties, "")
 class KIVIPrdPointingProperties : public virtual KIVBaseUnknown {
  public:

@@ -3,6 +3,8 @@
 #include <memory>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/links/PrdLinkHelpers.h"

@@ -1,6 +1,8 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/system/KIVLog.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPointing.h"
+#include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPLMPrdLink.h"

@@ -3,7 +3,6 @@
 #include <memory>
 
 #include "platform/document/KIVIContainer.h"
-#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIExtension.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -17,6 +16,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/pointing/PrdConnectionRelay.h"
 
 // A role only points. Its values are owned by the manager's base feature, a product connection, in
 // "_Links" or "_Connections". A connection that somebody else owns is kept through a holder.
@@ -44,12 +44,7 @@ void SynchronizeInstances(KIVISpecObject* feature, KIVISpecAttrKey* key, KIVISpe
 
 /// Deletes the extension features of a value; how many.
 int RemoveExtensions(KIVBaseUnknown* value) {
-  const KIVIExtendable_var extendable(value);
-  KIVListPtrKIVBaseUnknown* found = nullptr;
-  if (!extendable || FAILED(extendable->QueryAllExtensions(IID_LifeCycleObject, found))) return 0;
-  Objects extensions;
-  for (KIVBaseUnknown* extension : *found) extensions.Append(KIVBaseUnknown_var::Adopt(extension));
-  delete found;
+  const Objects extensions = PrdListExtensions(value, IID_LifeCycleObject);
   for (const LifeCycleObject_var extension : extensions) extension->remove(0);
   return extensions.Size();
 }

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
@@ -62,6 +63,12 @@ KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publishe
 KIVBaseUnknown_var PrdPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
                                       const KIVUnicodeString& name) {
   return publisher ? KIVBaseUnknown_var::Adopt(publisher->GetPublishedObject(name)) : nullptr;
+}
+
+KIVIPrdObjectPublisher_var PrdPublisherOf(const KIVIPrdPublication_var& publication) {
+  KIVIPrdObjectPublisher_var publisher;
+  if (publication) publication->GetPublisher(publisher);
+  return publisher;
 }
 
 bool PrdIsKeptIn(const KIVDocument* document, const char* environment) {

@@ -36,5 +36,8 @@ KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publishe
 KIVBaseUnknown_var PrdPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
                                       const KIVUnicodeString& name);
 
+/// The product that publishes it; empty for an empty handle.
+KIVIPrdObjectPublisher_var PrdPublisherOf(const KIVIPrdPublication_var& publication);
+
 /// Whether the document is kept in an environment of that kind, such as "TORVEL5".
 bool PrdIsKeptIn(const KIVDocument* document, const char* environment);

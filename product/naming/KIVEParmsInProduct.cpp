@@ -22,6 +22,7 @@
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdPresence.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/KIVPrdNlsTypeLibrary.h"

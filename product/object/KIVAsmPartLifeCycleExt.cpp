@@ -21,6 +21,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 namespace {
@@ -90,11 +91,8 @@ AbsentRemovals AbsentRemovalsOf(const KIVIProduct_var& product) {
 
 /// Whatever points at the product finds another target at the end of the transaction, or goes too.
 void WarnPointingObjects(const KIVIProduct_var& product) {
-  const auto links = KIVIPrdInverseLink_var::Existing(product);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> pointing(links ? links->GetInverseLinks()
-                                                                     : nullptr);
-  for (int i = pointing ? pointing->Size() : 0; i >= 1; --i) {
-    KIVGetConnectorEventDispatcher()->AddConnection((*pointing)[i], PrdReconnectOrGo, nullptr);
+  for (auto users = PrdListPointing(product); !users.empty(); users.pop_back()) {
+    KIVGetConnectorEventDispatcher()->AddConnection(users.back(), PrdReconnectOrGo, nullptr);
   }
 }
 

@@ -23,7 +23,6 @@
 #include "product/events/PrdAttributeLog.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIExitConciliator.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -32,6 +31,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/PrdObjectHelpers.h"
+#include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdPointing.h"
 
 namespace {
@@ -68,30 +68,20 @@ class UnderConstruction {
 void KeepName(const KIVIProduct_var& component) {
   KIVUnicodeString name;
   if (!component || FAILED(component->GetPrdInstanceName(name))) return;
-  const HRESULT result = component->SetPrdInstanceName(name);
-  if (FAILED(result)) KIVPrdPrivateServices::ReleaseError(result);
-}
-
-std::vector<KIVISpecObject_var> ExtensionsOf(const KIVIExtendable_var& feature) {
-  KIVListPtrKIVBaseUnknown* list = nullptr;
-  if (feature) (void)feature->QueryAllExtensions(IID_KIVIExtension, list);
-  std::vector<KIVISpecObject_var> extensions;
-  for (KIVBaseUnknown* const extension : TakeList(list)) {
-    extensions.emplace_back(KIVBaseUnknown_var::Adopt(extension));
-  }
-  return extensions;
+  KIVPrdPrivateServices::ReleaseError(component->SetPrdInstanceName(name));
 }
 
 /// An instance keeps its extensions when its old reference had none. When that one belongs to data
 /// management, it loses only those of the reference.
-std::vector<KIVISpecObject_var> ExtensionsToRemove(const KIVISpecObject_var& instance,
-                                                   const KIVISpecObject_var& oldReference) {
-  if (!oldReference) return ExtensionsOf(instance);
-  std::vector<KIVISpecObject_var> ofReference = ExtensionsOf(oldReference);
+KIVListValKIVBaseUnknown_var ExtensionsToRemove(const KIVISpecObject_var& instance,
+                                                const KIVISpecObject_var& oldReference) {
+  if (!oldReference) return PrdListExtensions(instance, IID_KIVIExtension);
+  KIVListValKIVBaseUnknown_var ofReference = PrdListExtensions(oldReference, IID_KIVIExtension);
   const bool isManaged = std::any_of(ofReference.begin(), ofReference.end(), [](const auto& each) {
     return each.GetComponent()->IsAKindOf("QVEDataObject");
   });
-  return ofReference.empty() || isManaged ? ofReference : ExtensionsOf(instance);
+  return ofReference.IsEmpty() || isManaged ? ofReference
+                                            : PrdListExtensions(instance, IID_KIVIExtension);
 }
 
 /// On request the data of an inherited extension stay; it is only switched off.
@@ -166,7 +156,7 @@ void KIVPrdConciliator::PlugToReference(const Move& move) {
 }
 
 void KIVPrdConciliator::RemoveExtensions(const Move& move) {
-  for (const KIVISpecObject_var& extension : ExtensionsToRemove(move.instance, move.from)) {
+  for (const KIVISpecObject_var extension : ExtensionsToRemove(move.instance, move.from)) {
     const KIVIUserId_var container = extension ? extension->GetFeatContainer() : nullptr;
     if (!container) continue;
     const KIVUnicodeString type = extension->GetType(), home = container->GetUserId();
@@ -184,9 +174,9 @@ void KIVPrdConciliator::WarnPointingObjects(const KIVISpecObject_var& object) {
   if (object->Answers<KIVIPrdPublication>()) return PrdForEachInstance(object, Warn);
   if (!object->Answers<KIVIProduct>()) return;
   PrdForEachInstance(object, [](const KIVBaseUnknown_var& instance) {
-    const auto links = KIVIPrdInverseLink_var::Existing(instance);
-    const auto pointing = TakeList(links ? links->GetInverseLinks() : nullptr);
-    for (int i = pointing.Size(); i >= 1; --i) Warn(KIVISpecObject_var(pointing[i]));
+    for (auto users = PrdListPointing(instance); !users.empty(); users.pop_back()) {
+      Warn(KIVISpecObject_var(users.back()));
+    }
   });
 }
 

@@ -16,7 +16,6 @@
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdWorkModeServices.h"
@@ -26,6 +25,7 @@
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdConnectionRelay.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 KIV_DEFINE_CLASS(KIVPrdVConnector, KIVBaseUnknown, KIVImplementation)
@@ -40,9 +40,8 @@ namespace {
 KIVListValKIVBaseUnknown_var ListPointing(const KIVBaseUnknown* connector,
                                           const char* interfaceName) {
   KIVListValKIVBaseUnknown_var answering;
-  const KIVIPrdInverseLink_var links(connector);
-  for (const KIVBaseUnknown_var& link : TakeList(links ? links->GetInverseLinks() : nullptr)) {
-    if (link && link->Answers(interfaceName)) answering.Append(link);
+  for (const KIVBaseUnknown_var& link : PrdListPointing(connector)) {
+    if (link->Answers(interfaceName)) answering.Append(link);
   }
   return answering;
 }

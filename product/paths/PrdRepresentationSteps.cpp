@@ -60,7 +60,7 @@ class KIVTechLinkProdRepPublishExt final : public KIVPrdStep, public KIVITechnoL
     RequireOut(name, "AssertionFailed:oName");
     if (!object) return E_FAIL;
     if (!object->Answers<KIVIAlias>()) return E_NOINTERFACE;
-    const KIVIPrdObjectPublisher_var publisher = Publisher();
+    const KIVIPrdObjectPublisher_var publisher = PrdPublisherOf(this);
     const KIVIAlias_var publication(this);
     if (!publisher || !publication) return S_OK;
 
@@ -69,17 +69,11 @@ class KIVTechLinkProdRepPublishExt final : public KIVPrdStep, public KIVITechnoL
   }
 
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
-    return HandOut(RepresentationOf(Publisher(), name), iid, object);
+    return HandOut(RepresentationOf(PrdPublisherOf(this), name), iid, object);
   }
 
  private:
   std::u16string_view Protocol() const override { return u"ProdToRep"; }
-
-  KIVIPrdObjectPublisher_var Publisher() {
-    KIVIPrdObjectPublisher_var publisher;
-    KIVIPrdPublication_var(this)->GetPublisher(publisher);
-    return publisher;
-  }
 };
 
 KIV_DEFINE_CLASS(KIVTechLinkProdRepPublishExt, KIVPrdStep, KIVCodeExtension, "PUBLISHING")

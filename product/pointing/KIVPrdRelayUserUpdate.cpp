@@ -27,7 +27,6 @@ namespace {
 
 constexpr int kUnknownStamp = -1;
 constexpr int kUpdateAction = 1;
-constexpr unsigned kLeaveRelayAlone = 64;  // a pointing property
 
 /// Each type of feature has a key of its own for it, and older ones have none.
 const KIVUnicodeString kStampsAttribute = "_ModifiersTS";
@@ -187,8 +186,9 @@ KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObje
 bool KIVPrdRelayUserUpdate::LeavesRelayAlone() {
   const KIVIPrdPointingProperties_var properties(this);
   unsigned value = 0;
-  return properties && SUCCEEDED(properties->GetPointingProperties(kLeaveRelayAlone, value)) &&
-         (value & kLeaveRelayAlone) != 0;
+  return properties &&
+         SUCCEEDED(properties->GetPointingProperties(PrdPointingLeaveTarget, value)) &&
+         (value & PrdPointingLeaveTarget) != 0;
 }
 
 // Stamps

@@ -135,10 +135,8 @@ bool PrdIsWaitingAt(const KIVBaseUnknown* object, const KIVBaseUnknown* product)
 
 HRESULT _WarnPublicationPointingObjects(const KIVIProduct_var& product) {
   if (!product) return E_FAIL;
-  if (const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product)) {
-    for (const KIVIPublicationImpacts_var user : TakeList(waiting->GetTempoInverseLinks())) {
-      if (user && !user->IsNull()) user->Reconnect();
-    }
+  for (const KIVIPublicationImpacts_var user : PrdListWaiting(product)) {
+    if (user && !user->IsNull()) user->Reconnect();
   }
   return S_OK;
 }

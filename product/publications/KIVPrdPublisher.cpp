@@ -18,6 +18,7 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdPresence.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdReferencesBelow.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
@@ -147,11 +148,10 @@ KIVIPrdObjectPublisher_var KIVPrdPublisher::Reference() { return PrdLoadedRefere
 
 /// Whether the publication is that of a product below this one.
 bool KIVPrdPublisher::CanReach(const KIVIPrdPublication_var& lower) {
-  KIVIPrdObjectPublisher_var publisher;
-  lower->GetPublisher(publisher);
   KIVUnicodeString path;
   int depth = 0;
-  return SUCCEEDED(BuildLowerPublicationPath(this, "", publisher, "", path, depth)) && depth > 0;
+  return SUCCEEDED(BuildLowerPublicationPath(this, "", PrdPublisherOf(lower), "", path, depth)) &&
+         depth > 0;
 }
 
 int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) {
@@ -183,9 +183,7 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
 
   int result = 1;
   if (lower) {
-    KIVIPrdObjectPublisher_var lowerPublisher;
-    lower->GetPublisher(lowerPublisher);
-    result = PublishLowerPublication(name, lowerPublisher, lower->GetName());
+    result = PublishLowerPublication(name, PrdPublisherOf(lower), lower->GetName());
   } else if (object) {
     result = SetPublishedObject(name, object);
   }

@@ -12,7 +12,6 @@
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
@@ -230,9 +229,8 @@ void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
   }
 
   // The name is out of reach for now, as in a part that is not loaded; the path must stay true.
-  const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product);
-  if (!waiting || replace) return;
-  for (const KIVBaseUnknown_var& object : TakeList(waiting->GetTempoInverseLinks())) {
+  if (replace) return;
+  for (const KIVBaseUnknown_var& object : PrdListWaiting(product)) {
     if (!IsFeature(object)) continue;
     if (const int depth = DepthOfWaiting(object, product); depth > level) {
       append(object, depth, product);

@@ -7,7 +7,6 @@
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/model/PrdPresence.h"
@@ -154,11 +153,8 @@ int RenamePubObject(const KIVIProduct_var& product, const KIVUnicodeString& oldN
 int WarnTemporaryPointingObjects(KIVListValKIVBaseUnknown_var& publications) {
   for (const KIVBaseUnknown_var& publication : publications) {
     if (!publication || !publication->Answers<KIVIPrdPublication>()) continue;
-    const auto product =
-        KIVIPrdTempoInverseLink_var::Existing(KIVISpecObject_var(publication)->GetFather());
-    const PrdOwnedList waiting(product ? product->GetTempoInverseLinks() : nullptr);
-    if (!waiting) continue;
-    for (const KIVBaseUnknown_var& object : *waiting) {
+    const KIVISpecObject_var product = KIVISpecObject_var(publication)->GetFather();
+    for (const KIVBaseUnknown_var& object : PrdListWaiting(product)) {
       if (object->IsNull()) continue;
       if (const KIVIPublicationImpacts_var user = object) user->Reconnect();
       if (const KIVICstChanged_var user = object) user->OnGeometryChanged(nullptr, nullptr);

@@ -8,7 +8,6 @@
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIExternalView.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -21,7 +20,6 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdPublication.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
@@ -31,6 +29,8 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdConnectionRelay.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 namespace {
@@ -99,15 +99,9 @@ class Dependents {
   }
 
   /// Adds the latest extension of the feature that answers the interface.
-  void AddExtensionOf(const KIVIExtendable_var& feature) {
-    KIVListPtrKIVBaseUnknown* extensions = nullptr;
-    if (feature) (void)feature->QueryAllExtensions(m_interface, extensions);
-    KIVBaseUnknown_var latest;
-    for (KIVBaseUnknown* const extension : TakeList(extensions)) {
-      latest = extension;
-      extension->Release();
-    }
-    Add(latest);
+  void AddExtensionOf(const KIVISpecObject_var& feature) {
+    const Objects extensions = PrdListExtensions(feature, m_interface);
+    if (!extensions.IsEmpty()) Add(extensions[extensions.Size()]);
   }
 
   void AddConnectionsOf(const KIVIConnector_var& connector) {
@@ -124,10 +118,9 @@ class Dependents {
   }
 
   /// The inputs that wait for the product to publish a name.
-  static Objects WaitingInputs(const KIVIPrdTempoInverseLink_var& product) {
+  static Objects WaitingInputs(const KIVBaseUnknown* product) {
     Objects inputs;
-    if (!product) return inputs;
-    for (const KIVBaseUnknown_var& waiting : TakeList(product->GetTempoInverseLinks())) {
+    for (const KIVBaseUnknown_var& waiting : PrdListWaiting(product)) {
       KIVIPrdInverseLink_var users = KIVIPrdPublication_var(waiting);
       if (waiting->Answers(kInput)) inputs.Append(waiting);
       if (users) PrdGetRecursivePubInverseLinkObjects(users, kInput, &inputs);
@@ -163,10 +156,9 @@ class Dependents {
   }
 
   /// A connection that is a piece of another one does not count.
-  void AddHoldersOfLinks(const KIVIPrdInverseLink_var& product) {
-    const Objects pointing = product ? TakeList(product->GetInverseLinks()) : Objects();
-    for (int i = pointing.Size(); i >= 1; --i) {
-      const KIVIPrdLink_var link(pointing[i]);
+  void AddHoldersOfLinks(const KIVBaseUnknown* product) {
+    for (auto pointing = PrdListPointing(product); !pointing.empty(); pointing.pop_back()) {
+      const KIVIPrdLink_var link(pointing.back());
       const KIVISpecObject_var holder =
           KIVIPrdConnection_var::Adopt(link ? link->GetConnection() : nullptr);
       if (!holder || IsInside(holder)) continue;

@@ -167,10 +167,8 @@ class PrdPublicMember final : public KIVINavigateObject,
     }
     path->AddChildElement(parameter);
 
-    KIVIPrdObjectPublisher_var publisher;
-    KIVIPrdPublication_var(this)->GetPublisher(publisher);
     path->InitToTopElement();
-    path->AddFatherElement(publisher);
+    path->AddFatherElement(PrdPublisherOf(this));
     path->AddBrotherElement(GetImpl());
     return path;
   }

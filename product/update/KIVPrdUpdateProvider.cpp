@@ -2,10 +2,10 @@
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVIUpdateProvider.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/model/PrdDocumentProviders.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdPointing.h"
 
 namespace {
 
@@ -25,11 +25,7 @@ void ForEachPublication(const KIVIPrdObjectPublisher_var& publisher, Visit visit
 }
 
 void MarkPointingObjects(const KIVBaseUnknown_var& publication) {
-  const KIVIPrdInverseLink_var links(publication);
-  if (!links) return;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> pointing(links->GetInverseLinks());
-  if (!pointing) return;
-  for (const KIVISpecObject_var feature : *pointing) {
+  for (const KIVISpecObject_var feature : PrdListPointing(publication)) {
     if (feature) feature->SetUpToDate(0);
   }
 }
