@@ -96,7 +96,7 @@ KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& pr
 KIVListValKIVBaseUnknown_var PrdListConnectorsOfBothKinds(const KIVIProduct_var& product) {
   KIVListValKIVBaseUnknown_var connectors = TakeList(GetConnectorsFromProduct(product));
   if (const auto manager = KIVIPrdVConnectors_var::Existing(product)) {
-    (void)manager->ListConnectors(connectors, /*virtual ones*/ 1);
+    (void)manager->ListConnectors(connectors, PrdVirtualConnectors);
   }
   return connectors;
 }

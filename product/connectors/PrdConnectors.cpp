@@ -36,9 +36,6 @@
 
 namespace {
 
-/// For KIVIPrdVConnectors::ListConnectors.
-enum ConnectorKind { kVirtualConnectors = 1, kAllConnectors = 3 };
-
 KIVISpecObject_var FatherOf(const KIVISpecObject_var& feature) {
   return feature ? feature->GetFather() : nullptr;
 }
@@ -91,7 +88,7 @@ KIVBaseUnknown_var ServedFeature(const KIVIConnection_var& connection, const IID
 void CollectServedFeatures(const KIVIProduct_var& product,
                            const std::unordered_set<KIVIProduct_var>& owners, const IID& iid,
                            KIVListValKIVBaseUnknown_var& features) {
-  for (const KIVIConnector_var connector : ListConnectorsOfKind(product, kAllConnectors)) {
+  for (const KIVIConnector_var connector : ListConnectorsOfKind(product, PrdAllConnectors)) {
     for (const KIVIConnection_var connection : TakeList(connector->ListConnections())) {
       if (!owners.contains(PrdGetProductOfConnection(connection))) continue;
       const KIVBaseUnknown_var feature = ServedFeature(PrdGetConnectionReference(connection), iid);
@@ -236,7 +233,8 @@ void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,
   for (const KIVISpecAttrAccess_var connector : TakeList(connectable->ListConnectors(nullptr))) {
     if (connector) addContextsOf(connector->ListPointingObjects("KIVIPrdContextInput"));
   }
-  for (const KIVIDatedInverseLinks_var links : ListConnectorsOfKind(product, kVirtualConnectors)) {
+  for (const KIVIDatedInverseLinks_var links :
+       ListConnectorsOfKind(product, PrdVirtualConnectors)) {
     if (!links) continue;
     auto* pointing = new KIVListValKIVBaseUnknown_var;
     (void)links->ListInverseLinks(pointing);

@@ -5,6 +5,8 @@
 class KIVIConnector;
 class KIVILinkableObject;
 
+enum PrdConnectorKind { PrdVirtualConnectors = 1, PrdRealConnectors = 2, PrdAllConnectors = 3 };
+
 /// The virtual connectors of a product: connectors that live in the session only.
 KIV_INTERFACE(KIVIPrdVConnectors, "")
 class KIVIPrdVConnectors : public virtual KIVBaseUnknown {
@@ -14,8 +16,7 @@ class KIVIPrdVConnectors : public virtual KIVBaseUnknown {
   virtual HRESULT RetrieveConnector(KIVIConnector*& connector, KIVILinkableObject* object,
                                     int mode) = 0;
 
-  /// Appends the virtual (`kind` 1), the real (2) or all (3) connectors; S_FALSE when there are
-  /// none.
+  /// Appends the connectors of a PrdConnectorKind; S_FALSE when there are none.
   virtual HRESULT ListConnectors(KIVListValKIVBaseUnknown_var& list, int kind) = 0;
 
   virtual HRESULT RemoveVirtualConnectors() = 0;

@@ -8,10 +8,8 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/connectors/PrdConnectorWatch.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/PrdObjectHelpers.h"
@@ -131,28 +129,6 @@ class Connector {
   const KIVISpecAttrAccess_var m_feature;
 };
 
-/// A virtual connector holds the geometry of the reference that it was made under. So they all go
-/// whenever the reference changes, and the links make new ones.
-class VirtualConnectorsRecord final : public KIVPrdSmallRecord {
- public:
-  explicit VirtualConnectorsRecord(const KIVISpecObject_var& instance) : m_instance(instance) {}
-  void Redo() override { Refuse(); }
-  void Refuse() override {
-    PrdForEachInstance(m_instance, [](const KIVIProduct_var& each) {
-      (void)KIVPrdVCtorsServices::RemoveVCtors(each);
-    });
-  }
-
- private:
-  const KIVISpecObject_var m_instance;
-};
-
-void RenewVirtualConnectors(const KIVISpecObject_var& instance) {
-  const auto record = KIVNew<VirtualConnectorsRecord>(instance);
-  record->Redo();
-  PrdRecordForUndo(instance, record);
-}
-
 /// Visits the connectors behind the first `inherited`, from the last one, with their position.
 template <class Visit>
 void ForEachConnector(const KIVISpecAttrAccess_var& product, int inherited, Visit visit) {
@@ -190,7 +166,7 @@ void KIVPrdConciliator::RetargetInstanceConnectors(const Move& move) {
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 1, 1, 0);
     ForEachConnector(instance, inherited, retarget);
   });
-  RenewVirtualConnectors(move.instance);
+  PrdRenewVirtualConnectors(move.instance);
 }
 
 void KIVPrdConciliator::RetargetConnectorsByPosition(const Move& move) {
@@ -217,7 +193,7 @@ void KIVPrdConciliator::RetargetConnectorsByPosition(const Move& move) {
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 1, 0, 0);
     ForEachConnector(instance, 0, retarget);
   });
-  RenewVirtualConnectors(move.instance);
+  PrdRenewVirtualConnectors(move.instance);
 
   for (int position = CountConnectors(component); position > inherited; --position) {
     const KIVISpecObject_var connector = component->GetSpecObject(connectors, position);
@@ -249,5 +225,5 @@ void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct_var(instance), 0, 1, 1);
     ForEachConnector(instance, inherited, release);
   });
-  RenewVirtualConnectors(move.instance);
+  PrdRenewVirtualConnectors(move.instance);
 }

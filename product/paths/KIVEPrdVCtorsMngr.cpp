@@ -58,17 +58,16 @@ HRESULT KIVEPrdVCtorsMngr::RetrieveConnector(KIVIConnector*& connector, KIVILink
 }
 
 HRESULT KIVEPrdVCtorsMngr::ListConnectors(KIVListValKIVBaseUnknown_var& list, int kind) {
-  constexpr int kVirtual = 1, kReal = 2;
-  if (kind < 1 || kind > (kVirtual | kReal)) return E_INVALIDARG;
+  if (kind < PrdVirtualConnectors || kind > PrdAllConnectors) return E_INVALIDARG;
   const int before = list.Size();
-  if (kind & kReal) {
+  if (kind & PrdRealConnectors) {
     const KIVIConnectable_var product(this);
     if (!product) return E_UNEXPECTED;
     for (const KIVIConnector_var real : TakeList(product->ListConnectors(nullptr))) {
       if (real) list.Append(real);
     }
   }
-  if (kind & kVirtual) {
+  if (kind & PrdVirtualConnectors) {
     for (const KIVPrdVConnector_var& connector : m_connectors) list.Append(connector);
   }
   return list.Size() > before ? S_OK : S_FALSE;

@@ -2,9 +2,12 @@
 
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIDatedInverseLinks.h"
 #include "product/interfaces/KIVIPrdVCtorsMngr.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdWalks.h"
 #include "product/paths/KIVPrdVConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 
@@ -24,6 +27,21 @@ HRESULT BreakLinksTo(KIVIConnector* connector) {
   return result;
 }
 
+class VirtualConnectorsRecord final : public KIVPrdSmallRecord {
+ public:
+  explicit VirtualConnectorsRecord(KIVISpecObject_var product) : m_product(std::move(product)) {}
+
+  void Redo() override { Refuse(); }
+  void Refuse() override {
+    PrdForEachInstance(m_product, [](const KIVIProduct_var& instance) {
+      (void)KIVPrdVCtorsServices::RemoveVCtors(instance);
+    });
+  }
+
+ private:
+  const KIVISpecObject_var m_product;
+};
+
 }  // namespace
 
 HRESULT KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct* product, unsigned char breakLinks,
@@ -34,7 +52,7 @@ HRESULT KIVPrdVCtorsServices::BreakVirtualLinks(KIVIProduct* product, unsigned c
   if (!manager) return clearManager ? S_OK : S_FALSE;
 
   KIVListValKIVBaseUnknown_var connectors;
-  HRESULT result = manager->ListConnectors(connectors, /*kind=*/1);
+  HRESULT result = manager->ListConnectors(connectors, PrdVirtualConnectors);
   for (const KIVPrdVConnector_var connector : connectors) {
     connector->WarnOfRemoval();
     result = connector->SetTargetLost(1);
@@ -96,4 +114,10 @@ HRESULT KIVPrdVCtorsServices::SetVirtualConnector(KIVISpecAttrAccess* link,
   const KIVIVirtualLink_var virtualLink(link);
   if (!virtualLink) return E_NOINTERFACE;
   return virtualLink->SetVirtualConnector(pointed, makeProxy, container, product, proxy);
+}
+
+void PrdRenewVirtualConnectors(const KIVISpecObject_var& product) {
+  const auto record = KIVNew<VirtualConnectorsRecord>(product);
+  record->Redo();
+  PrdRecordForUndo(product, record);
 }

@@ -2,6 +2,7 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
+KIV_DECLARE(KIVISpecObject)
 class KIVIConnector;
 class KIVIContainer;
 class KIVIProxyObject;
@@ -32,3 +33,7 @@ class KIVPrdVCtorsServices {
                                      unsigned char makeProxy, KIVIContainer* container,
                                      KIVIProduct* product, KIVIProxyObject* proxy);
 };
+
+/// Removes the virtual connectors of the product and of its instances, also in each undo and redo.
+/// They keep the geometry that they have found, and are made again as paths lead to them.
+void PrdRenewVirtualConnectors(const KIVISpecObject_var& product);

@@ -34,7 +34,6 @@ namespace {
 
 using List = KIVListValKIVBaseUnknown_var;
 
-constexpr int kVirtualConnectors = 1;
 constexpr int kReferenceDepth = -1;  // registered by a path that starts at a reference
 
 /// The elements of one of the product's lists, in order. Nobody is registered with a copy that has
@@ -219,7 +218,7 @@ void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
   }
   if (const auto manager = KIVIPrdVConnectors_var::Existing(product)) {
     List connectors;
-    (void)manager->ListConnectors(connectors, kVirtualConnectors);
+    (void)manager->ListConnectors(connectors, PrdVirtualConnectors);
     for (const KIVBaseUnknown_var& connector : connectors) {
       for (const KIVBaseUnknown_var& object : PrdListPointing(connector)) record(object, connector);
     }

@@ -9,7 +9,6 @@
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -22,10 +21,10 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
+#include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
@@ -69,7 +68,7 @@ std::vector<KIVBaseUnknown_var> ListVirtualLinks(const KIVIProduct_var& product)
   const auto manager = KIVIPrdVConnectors_var::Existing(product);
   if (!manager) return {};
   List connectors;
-  (void)manager->ListConnectors(connectors, /*virtual ones*/ 1);
+  (void)manager->ListConnectors(connectors, PrdVirtualConnectors);
   std::vector<KIVBaseUnknown_var> links;
   for (const KIVBaseUnknown_var& connector : connectors) {
     std::ranges::move(PrdListPointing(connector), std::back_inserter(links));
@@ -116,26 +115,6 @@ void AppendUsersOf(const KIVISpecObject_var& product, std::vector<KIVBaseUnknown
     }
   }
 }
-
-/// They keep the geometry that they have found, and are made again as paths lead to them.
-void RenewVirtualConnectors(const KIVIProduct_var& product) {
-  PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
-    const auto connectors = KIVIPrdVConnectors_var::Existing(instance);
-    if (connectors) (void)connectors->RemoveVirtualConnectors();
-  });
-}
-
-/// Undo record, for a product that has lost a representation.
-class ConnectorRenewal final : public KIVPrdSmallRecord {
- public:
-  explicit ConnectorRenewal(KIVIProduct_var product) : m_product(std::move(product)) {}
-
-  void Redo() override { RenewVirtualConnectors(m_product); }
-  void Refuse() override { RenewVirtualConnectors(m_product); }
-
- private:
-  const KIVIProduct_var m_product;
-};
 
 /// Depth first; each object once.
 void CollectUsers(const std::vector<KIVBaseUnknown_var>& objects, const char* interfaceName,
@@ -217,8 +196,7 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
   PrdForEachInstance(product, [&](const KIVBaseUnknown_var& instance) {
     std::ranges::move(ListUsersOfGeometry(instance), std::back_inserter(users));
   });
-  RenewVirtualConnectors(product);
-  PrdRecordForUndo<ConnectorRenewal>(product, product);
+  PrdRenewVirtualConnectors(product);
   const KIVUnicodeString step = "ProdToRep:" + name + "!";
   for (const KIVBaseUnknown_var& object : users) {
     if (!object->Answers<KIVIVirtualLink>()) continue;

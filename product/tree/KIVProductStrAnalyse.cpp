@@ -147,9 +147,8 @@ class Dependents {
   }
 
   void AddUsersOfVirtualConnectors(const KIVIPrdVConnectors_var& product) {
-    constexpr int kVirtualOnes = 1;
     Objects connectors;
-    if (product) (void)product->ListConnectors(connectors, kVirtualOnes);
+    if (product) (void)product->ListConnectors(connectors, PrdVirtualConnectors);
     for (const KIVIConnector_var connector : connectors) {
       if (connector) AddConnectionsOf(connector);
     }

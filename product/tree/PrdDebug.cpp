@@ -100,8 +100,9 @@ struct ConnectorKind {
   int number;
   const char *opening, *closing;
 };
-constexpr ConnectorKind kVirtual{1, "< VirtualConnectors", "</VirtualConnectors>"};
-constexpr ConnectorKind kStored{2, "<Connectors", "</Connectors>"};
+constexpr ConnectorKind kVirtual{PrdVirtualConnectors, "< VirtualConnectors",
+                                 "</VirtualConnectors>"};
+constexpr ConnectorKind kStored{PrdRealConnectors, "<Connectors", "</Connectors>"};
 
 int DumpConnectors(const KIVIPrdVConnectors_var& product, const ConnectorKind& kind, Lines& lines) {
   if (!product) return 0;
