@@ -460,12 +460,5 @@ void KIVConnectionExt::GetInformation(KIVUnicodeString& type, KIVUnicodeString& 
     alias = this;
   }
   if (alias) name = alias->GetAlias();
-
-  KIVIProduct_var product = GetProduct();
-  if (!product) return;
-  if (PrdMakePathFromRootToProduct(product, path)) {
-    path.Erase(path.GetLengthInChar() - 1, 1);
-  } else {
-    (void)product->GetPrdInstanceName(path);
-  }
+  if (const KIVIProduct_var product = GetProduct()) path = PrdPathFromRoot(product);
 }

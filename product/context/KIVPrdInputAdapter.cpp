@@ -348,13 +348,7 @@ void KIVPrdInputAdapter::GetInformation(KIVUnicodeString& type, KIVUnicodeString
                                          : "KIVWarningCatalog.Information.Contextual.Type",
                                      nullptr, 0, type);
 
-  if (KIVIProduct_var context = Context()) {
-    if (PrdMakePathFromRootToProduct(context, path)) {
-      path = path.SubString(0, path.GetLengthInChar() - Separator.GetLengthInChar());
-    } else {
-      (void)context->GetPrdInstanceName(path);
-    }
-  }
+  if (const KIVIProduct_var context = Context()) path = PrdPathFromRoot(context);
 
   if (const auto users = ListUsers("KIVICstChanged"); !users.IsEmpty()) {
     const KIVIAlias_var father(KIVISpecObject_var(users[1])->GetFather());

@@ -165,15 +165,7 @@ void KIVEPrdLink::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
   if (const KIVIAlias_var alias{KIVIPrdConnection_var::Adopt(GetConnection())}) {
     name = alias->GetAlias();
   }
-
-  path = "";
-  auto relay = KIVIProduct_var::Adopt(GetRelay());
-  if (!relay) return;
-  if (PrdMakePathFromRootToProduct(relay, path) && !path.IsEmpty()) {
-    path = path.SubString(0, path.GetLengthInChar() - 1);
-  } else {
-    (void)relay->GetPrdInstanceName(path);
-  }
+  path = PrdPathFromRoot(KIVIProduct_var::Adopt(GetRelay()));
 }
 
 void KIVEPrdLink::OnVirtualPathResolved(bool reached) {

@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 namespace {
@@ -38,7 +39,7 @@ void FollowState(const KIVISpecObject_var& storingInstance, bool isActive) {
   });
   if (isActive) (void)PrdResumePaths(PrdListPathsInto({storingInstance}));
   // A link whose path ended before an inactive component would miss the next rename of that one.
-  if (isActive) PrdResumePathsThrough({storingInstance});
+  if (isActive) PrdFollowPathsThatMiss({storingInstance});
 }
 
 }  // namespace

@@ -30,7 +30,7 @@
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdObjectHelpers.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
-#include "product/publications/PrdPublicationLinks.h"
+#include "product/pointing/PrdMissingNames.h"
 
 namespace {
 
@@ -66,9 +66,9 @@ bool IsOfComponents(KIVNotification* notification) {
 /// replacement, and the undo of a removal, all take once the component has its final name.
 void ResumePathsThroughNewComponents(KIVNotification* notification) {
   if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
-    PrdResumePathsThrough({added->GetCreatedObject()});
+    PrdFollowPathsThatMiss({added->GetCreatedObject()});
   } else if (auto* const imported = KIVDownCast<KIVPrdMultiImportNotif>(notification)) {
-    if (const auto* children = imported->GetNewChildren()) PrdResumePathsThrough(*children);
+    if (const auto* children = imported->GetNewChildren()) PrdFollowPathsThatMiss(*children);
   }
 }
 

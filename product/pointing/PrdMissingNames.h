@@ -27,8 +27,9 @@ void PrdRememberLaterPathsThrough(const KIVBaseUnknown* component);
 /// The undo or redo under way gives it another name: they follow their paths at the end.
 void PrdFollowLaterPathsThrough(const KIVBaseUnknown* component);
 
-/// For components of one father that have come or have got another name: those that stand or wait
-/// there, or at another instance of his reference, and have missed them follow their paths.
+/// After these components of one father have come, or have got another name: the objects whose path
+/// breaks off there for want of them, or at any instance of that father's reference, follow it as
+/// far as it leads now. Costs nothing unless a path has missed one of their names.
 void PrdFollowPathsThatMiss(const KIVListValKIVBaseUnknown_var& components);
 
 /// All that stand or wait at the product follow theirs.

@@ -249,6 +249,5 @@ void KIVPrdPublicationExt::GetInformation(KIVUnicodeString& type, KIVUnicodeStri
   type = KIVMsgCatalog::BuildMessage(
       "KIVWarningCatalog", "KIVWarningCatalog.Information.Publication.Type", nullptr, 0, type);
   name = GetName();
-  KIVIProduct_var product = KIVISpecObject_var(this)->GetFather();
-  if (PrdMakePathFromRootToProduct(product, path)) path.Erase(path.GetLengthInChar() - 1, 1);
+  path = PrdPathFromRoot(KIVISpecObject_var(this)->GetFather());
 }

@@ -19,7 +19,7 @@ struct PrdPathReach {
 
 /// Where the paths of one object break off, as at a sub-assembly that is not loaded. The object
 /// stands among the inverse links of these products, so that it follows renames on the part of its
-/// way that is there, and is found when a component comes (PrdResumePathsThrough).
+/// way that is there, and is found when a component comes (PrdFollowPathsThatMiss).
 class PrdPathBreaks {
  public:
   void Add(KIVBaseUnknown* object, const PrdPathReach& reach);

@@ -27,7 +27,6 @@
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
-#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 
 namespace {
@@ -299,8 +298,8 @@ class NameReturn final : public KIVPrdModification {
 
   void Redo() override { Replay(PrdRedo); }
   void Refuse() override { Replay(PrdUndo); }
-  void ReplayRedo() override { PrdResumePathsThrough({m_product.Get()}); }
-  void ReplayUndo() override { PrdResumePathsThrough({m_product.Get()}); }
+  void ReplayRedo() override { PrdFollowPathsThatMiss({m_product.Get()}); }
+  void ReplayUndo() override { PrdFollowPathsThatMiss({m_product.Get()}); }
 
  private:
   void Replay(PrdEditionType edition) {
@@ -321,7 +320,7 @@ HRESULT PrdRename(KIVIProduct_var product, const KIVUnicodeString& name) {
   if (CheckImpactsForPublication(product, true, objects, deltas, holders)) {
     ReconnectElementsAfterImpacts(product, objects, deltas, holders);
   }
-  PrdResumePathsThrough({product});
+  PrdFollowPathsThatMiss({product});
   const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
   PrdRecordForUndo<NameReturn>(stored, stored);
   return result;

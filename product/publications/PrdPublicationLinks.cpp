@@ -206,8 +206,6 @@ void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& 
   }
 }
 
-void PrdResumePathsThrough(const List& components) { PrdFollowPathsThatMiss(components); }
-
 std::vector<KIVBaseUnknown_var> PrdListPathsInto(const std::vector<KIVIProduct_var>& products) {
   Seen passed;
   std::vector<KIVBaseUnknown_var> users;

@@ -31,11 +31,6 @@ void PrdRenameRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString&
 /// geometry break off there, also those that come by an instance.
 void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& name);
 
-/// After these components of one father have come, or have got another name: the objects whose path
-/// breaks off there for want of them, or at any instance of that father's reference, follow it as
-/// far as it leads now. Costs nothing unless a path has missed one of their names.
-void PrdResumePathsThrough(const KIVListValKIVBaseUnknown_var& components);
-
 /// Those who point at an instance of these products, at its geometry or at a publication of it, or
 /// at what lies below it, or wait there.
 std::vector<KIVBaseUnknown_var> PrdListPathsInto(const std::vector<KIVIProduct_var>& products);

@@ -191,6 +191,12 @@ int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& tex
   return 1;
 }
 
+KIVUnicodeString PrdPathFromRoot(KIVIProduct_var product) {
+  KIVUnicodeString path;
+  if (PrdMakePathFromRootToProduct(product, path)) path.Erase(path.GetLengthInChar() - 1, 1);
+  return path;
+}
+
 // Reading
 
 int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,

@@ -45,6 +45,9 @@ int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& tex
 /// The same for a product and its fathers, the root first.
 int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& text);
 
+/// As users read it, without the last "!".
+KIVUnicodeString PrdPathFromRoot(KIVIProduct_var product);
+
 /// The path after the publication at its end was renamed.
 void ChangePubNameInOldPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                             KIVUnicodeString& newPath, int typed);
