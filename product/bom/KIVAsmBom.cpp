@@ -11,12 +11,12 @@
 #include "platform/system/KIVTime.h"
 #include "product/bom/PrdBomSettings.h"
 #include "product/bom/PrdBomValues.h"
-#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdIterators.h"
 #include "product/model/PrdTextFile.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdProperties.h"
 
 namespace {
 
@@ -64,11 +64,7 @@ KIVUnicodeString PropertyText(const KIVIProduct_var& product, const KIVUnicodeSt
     const KIVIType_var type = instance ? instance->Type() : nullptr;
     return type ? type->NLSName() : "";
   }
-  if (column == texts.source) {
-    KivProductSource source = KivProductSourceUnknown;
-    (void)KIVIPrdProperties_var(product)->GetSource(source);  // not set: unknown
-    return texts.sources[source];
-  }
+  if (column == texts.source) return texts.sources[PrdSourceOf(product)];
   return PrdAttributeOf(product, column, /*definitionOfReference=*/true).value_or("");
 }
 

@@ -7,7 +7,6 @@
 #include "product/bom/PrdBomSettings.h"
 #include "product/bom/PrdBomValues.h"
 #include "product/interfaces/KIVIAsmListingReport.h"
-#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdPresence.h"
@@ -84,16 +83,8 @@ class ReportWriter {
                            const KIVUnicodeString& column) const {
     if (column == m_path) return PathOfReference(product);
     if (column == m_type) return isAssembly ? m_assembly : m_part;
-    if (column == m_source) {
-      KivProductSource source = KivProductSourceUnknown;
-      (void)KIVIPrdProperties_var(product)->GetSource(source);  // not set: unknown
-      return PrdSourceText(source);
-    }
-    if (column == m_instanceName) {
-      KIVUnicodeString name;
-      if (FAILED(product->IsReference())) (void)product->GetPrdInstanceName(name);
-      return name;
-    }
+    if (column == m_source) return PrdSourceText(PrdSourceOf(product));
+    if (column == m_instanceName) return PrdIsReference(product) ? "" : PrdInstanceNameOf(product);
     if (column == m_number) return PrdNumberOf(product).value_or("");
     return PrdAttributeOf(product, column, /*definitionOfReference=*/false).value_or("");
   }

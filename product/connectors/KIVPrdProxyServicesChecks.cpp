@@ -10,6 +10,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecProxyManager.h"
+#include "product/connectors/PrdConnectorFamily.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
@@ -40,17 +41,9 @@ std::optional<_SEQUENCE_octet> ExpectedLink(const KIVIConnector_var& connector) 
 }
 
 /// The families of a connection; a family gives itself.
-std::vector<KIVISpecAttrAccess_var> FamiliesOf(const KIVISpecAttrAccess_var& object) {
-  if (!object) return {};
-  if (object->IsAKindOf("CONNECTORSFAMILY")) return {object};
-  std::vector<KIVISpecAttrAccess_var> families;
-  KIVISpecAttrKey* const key = kPrdKeys.CONNECTION_ToConnectorsFamily;
-  for (int position = 1, size = object->GetListSize(key); position <= size; ++position) {
-    if (KIVISpecAttrAccess_var family = object->GetSpecObject(key, position)) {
-      families.push_back(std::move(family));
-    }
-  }
-  return families;
+std::vector<PrdConnectorFamily> FamiliesOf(const KIVBaseUnknown_var& object) {
+  if (object->IsAKindOf("CONNECTORSFAMILY")) return {PrdConnectorFamily(object)};
+  return PrdConnectorFamily::ListOf(object);
 }
 
 /// Empty for a family of several connectors.
@@ -103,10 +96,11 @@ void KIVPrdProxyServices::GetImpactedCFForReprox(KIVIProduct*, KIVIProduct* repl
   CheckImpactsOnReplace(product, found);
   std::unordered_set<KIVISpecAttrAccess_var> seen;
   for (const KIVBaseUnknown_var& object : TakeList(found)) {
-    for (const KIVISpecAttrAccess_var& family : FamiliesOf(object)) {
-      if (seen.insert(family).second &&
-          family->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, 1, IN_SESSION)) {
-        families.Append(family);
+    for (const PrdConnectorFamily& family : FamiliesOf(object)) {
+      const KIVISpecAttrAccess_var& attributes = family.Attributes();
+      if (seen.insert(attributes).second &&
+          attributes->GetObject(kPrdKeys.CONNECTORSFAMILY_ToProxies, 1, IN_SESSION)) {
+        families.Append(attributes);
       }
     }
   }
@@ -139,8 +133,9 @@ HRESULT KIVPrdProxyServices::ProxifyOnTheFly_Product(KIVIProduct* product) {
     KIVListValKIVBaseUnknown_var* found = nullptr;
     if (discipline) (void)discipline->ListConnections(found, "KIVIConnection");
     for (const KIVBaseUnknown_var& connection : TakeList(found)) {
-      for (const KIVISpecAttrAccess_var& family : FamiliesOf(connection)) {
-        (void)ProxifyOnTheFly_ConnectorsFamily(family, product);  // it serves without proxies too
+      for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
+        // It serves without proxies too.
+        (void)ProxifyOnTheFly_ConnectorsFamily(family.Attributes(), product);
       }
     }
   }

@@ -25,6 +25,7 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVPrdProxyServices.h"

@@ -44,11 +44,6 @@ KIVIProduct_var NamesakeIn(KIVDocument* document, const KIVISpecObject_var& comp
 
 }  // namespace
 
-KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
-  for (KIVIProduct_var above = product; above; above = above->GetFatherProduct()) product = above;
-  return product;
-}
-
 KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey* key) {
   const KIVIProduct_var context = KIVSpecStructure::TargetOf(feature, key, 1);
   const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;

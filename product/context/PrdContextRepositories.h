@@ -11,9 +11,6 @@
 KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVPrdInputAdapter)
 
-/// The top of a product's fathers; empty for an empty handle.
-KIVIProduct_var PrdTopOf(KIVIProduct_var product);
-
 /// The context that a feature of a design names: a component that shows the design. Empty while
 /// that is not loaded, or while a product of another origin stands in its place, with its identity.
 KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);

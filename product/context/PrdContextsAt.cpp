@@ -32,10 +32,10 @@
 namespace {
 
 /// False below a reference that has lost its last component, as it does when another replaces it.
-bool IsInUse(KIVIProduct_var product) {
-  while (const KIVIProduct_var father = product->GetFatherProduct()) product = father;
-  return product == PrdGiveDocRootProduct(PrdDocumentOf(product)) ||
-         KIVISpecObject_var(product)->GetNumberOfInstances() > 0;
+bool IsInUse(const KIVIProduct_var& product) {
+  const KIVIProduct_var top = PrdTopOf(product);
+  return top == PrdGiveDocRootProduct(PrdDocumentOf(top)) ||
+         KIVISpecObject_var(top)->GetNumberOfInstances() > 0;
 }
 
 /// It is placed in some assembly, and not in what the successor is made from.

@@ -7,6 +7,8 @@
 #include "product/interfaces/KIVIPrdAppFactory.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/links/PrdLinkServices.h"
+#include "product/model/PrdLists.h"
+#include "product/naming/PrdCreator.h"
 
 class KIVPrdAppFactory final : public KIVIPrdAppFactory {
   KIV_CLASS(KIVPrdAppFactory)
@@ -39,7 +41,7 @@ KIV_DEFINE_CLASS(KIVPrdAppFactory, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIPrdAppFactory, KIVPrdAppFactory)
 
 /// Lets applications make the factory by its name.
-class KIVPrdAppFactoryMaker final : public KIVICreateInstance {
+class KIVPrdAppFactoryMaker final : public PrdCreator<KIVPrdAppFactory> {
   KIV_CLASS(KIVPrdAppFactoryMaker)
 
  public:

@@ -224,6 +224,11 @@ HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var& subObject,
   return S_OK;
 }
 
+KIVIProduct_var PrdTopOf(KIVIProduct_var product) {
+  for (KIVIProduct_var above = product; above; above = above->GetFatherProduct()) product = above;
+  return product;
+}
+
 KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var& product) {
   KIVListValKIVBaseUnknown_var ancestors;
   if (!product) return ancestors;

@@ -72,6 +72,9 @@ HRESULT GetReferenceDoc(const KIVBaseUnknown_var& product, KIVDocument*& documen
 HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var& subObject,
                                     const KIVIProduct_var& product, KIVISpecObject_var& found);
 
+/// The last of its fathers, or the product itself; empty for an empty handle.
+KIVIProduct_var PrdTopOf(KIVIProduct_var product);
+
 /// From the root down to the father; without the product itself.
 KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var& product);
 

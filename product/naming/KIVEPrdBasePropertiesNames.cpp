@@ -12,12 +12,6 @@
 #include "product/naming/KIVEPrdBaseProperties.h"
 #include "product/naming/PrdNameServers.h"
 
-namespace {
-
-using Properties_var = KIV_var<KIVEPrdBaseProperties>;
-
-}  // namespace
-
 HRESULT KIVEPrdBaseProperties::GetNameServer(KIVINameServer*& server, unsigned char& built) {
   built = !IsServerFilled();
   server = KIVINameServer_var(BuildNameServer()).Detach();
@@ -117,7 +111,7 @@ void KIVEPrdBaseProperties::GiveUpName() {
   }
 
   // The father's server may be filled while this component is away, so it has to know the way back.
-  const Properties_var father = KIVIAlias_var(feature->GetFather());
+  const KIV_var<KIVEPrdBaseProperties> father = KIVIAlias_var(feature->GetFather());
   if (father) m_listedIn = father->Server();
   const bool wasListed = m_listedIn && SUCCEEDED(m_listedIn->RemoveObject(this));
   if (wasListed || father) MakeRare().nameGivenUp = GetAlias();

@@ -49,9 +49,8 @@ KIVICkeParm_var FindStandardProperty(KIVIPrdProperties& product, const KIVUnicod
   const auto text = standard.texts.find(name);
   if (text != standard.texts.end()) return GetParamOrString(product, name, *text->second);
   if (name != standard.sourceName) return nullptr;
-  KivProductSource source = KivProductSourceUnknown;
-  (void)product.GetSource(source);
-  return KIVParmDictionary::GetVolatileFactory()->CreateString(name, PrdSourceText(source));
+  return KIVParmDictionary::GetVolatileFactory()->CreateString(
+      name, PrdSourceText(PrdSourceOf(&product)));
 }
 
 using PropertiesByName = std::unordered_map<KIVUnicodeString, KIVICkeParm_var>;

@@ -62,9 +62,7 @@ class KIVPrdAttrSrcAccess final : public KIVIAttributeAccess {
                                   const KIVUnicodeString& name) override {
     const KIVIPrdProperties_var product(object);
     if (!product || name != "Source") return nullptr;
-    KivProductSource source = KivProductSourceUnknown;
-    (void)product->GetSource(source);
-    return NewText(name, PrdSourceText(source));
+    return NewText(name, PrdSourceText(PrdSourceOf(product)));
   }
 
   HRESULT SetAttributeValue(const KIVBaseUnknown_var&, const KIVUnicodeString&,

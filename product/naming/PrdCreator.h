@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVObject.h"
 
-/// Base of the factories through which the knowledge engine makes an object of the class `Made`,
-/// which it knows by name only.
+/// Base of the factories through which others make an object of the class `Made`, which they know
+/// by name only.
 template <class Made>
 class PrdCreator : public KIVICreateInstance {
  public:

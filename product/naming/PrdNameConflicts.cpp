@@ -15,13 +15,9 @@
 
 namespace {
 
-KIVICollectionAlias_var PartNumbersAround(const KIVISpecObject_var& reference) {
-  return reference->GetFeatContainer();
-}
-
 void FreePartNumber(const KIVICollectionAlias_var& partNumbers, const KIVIProduct_var& reference) {
   if (KIVPrdIsItARootProduct(reference)) {
-    const KIV_var<KIVHybridNameServer> included = PrdNameServerOf(PartNumbersAround(reference));
+    const KIV_var<KIVHybridNameServer> included = PrdPartNumberServerOf(reference);
     const KIVINameServer_var including = PrdNameServerOf(partNumbers);
     if (included && including) (void)included->RemoveSuperSet(including);
   }
@@ -37,7 +33,7 @@ void KIVPrdPrivateServices::RemoveObjectInNameServer(const KIVIProduct_var& fath
   const KIVIProduct_var fatherReference = father->GetReferenceProduct();
   const KIVIProduct_var reference = component->GetReferenceProduct();
   if (!fatherReference || !reference) return;
-  if (const auto partNumbers = PartNumbersAround(fatherReference)) {
+  if (const auto partNumbers = PrdPartNumbersOf(fatherReference)) {
     FreePartNumber(partNumbers, reference);
   }
   if (!recursive) return;

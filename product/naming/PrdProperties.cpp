@@ -51,6 +51,12 @@ KIVUnicodeString PrdPropertyName(const char* attribute, const char* fallback) {
   return Message(KIVString("KIVEditorProduct.") + attribute, fallback);
 }
 
+KivProductSource PrdSourceOf(const KIVIPrdProperties_var& product) {
+  KivProductSource source = KivProductSourceUnknown;
+  (void)product->GetSource(source);
+  return source;
+}
+
 KIVUnicodeString PrdSourceText(KivProductSource source) {
   switch (source) {
     case KivProductSourceUnknown:

@@ -33,5 +33,8 @@ const PrdTextProperty* PrdFindTextProperty(const KIVUnicodeString& name);
 /// What the user reads for an attribute: "Part Number" for "_PartNumber".
 KIVUnicodeString PrdPropertyName(const char* attribute, const char* fallback = "");
 
-/// Where a product comes from, as the user reads it: "Made". Empty for a value that is no source.
+/// Where a product comes from; KivProductSourceUnknown when that is not set.
+KivProductSource PrdSourceOf(const KIVIPrdProperties_var& product);
+
+/// Its text, as the user reads it: "Made". Empty for a value that is no source.
 KIVUnicodeString PrdSourceText(KivProductSource source);

@@ -355,11 +355,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   /// answer stays.
   int ComputeRights() {
     if (m_rights >= 0) return m_rights;
-    KIVIProduct_var top = Product()->GetFatherProduct();
-    if (!top) return m_rights = 2;
-    if (SUCCEEDED(top->IsReference())) return m_rights = 1;
-    while (KIVIProduct_var father = top->GetFatherProduct()) top = std::move(father);
-    return m_rights = SUCCEEDED(top->IsReference()) ? 0 : 1;
+    const KIVIProduct_var father = Product()->GetFatherProduct();
+    if (!father) return m_rights = 2;
+    if (SUCCEEDED(father->IsReference())) return m_rights = 1;
+    return m_rights = SUCCEEDED(PrdTopOf(father)->IsReference()) ? 0 : 1;
   }
 
  private:

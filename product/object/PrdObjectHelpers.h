@@ -1,6 +1,6 @@
 #pragma once
 
-// Short forms that the sources of this folder share.
+// Headers that most sources of this folder need.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
