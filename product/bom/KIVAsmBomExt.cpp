@@ -6,6 +6,7 @@
 #include "product/bom/PrdBomSettings.h"
 #include "product/bom/PrdBomValues.h"
 #include "product/interfaces/KIVIAsmBom.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
@@ -70,10 +71,8 @@ KIVListValKIVBaseUnknown_var LeavesWithoutNumber(const KIVListValKIVBaseUnknown_
   if (!KIVAsmBom::GetProperties().Locate(PrdBomTexts::Get().number)) return leaves;
   for (const KIVIProduct_var top : selection) {
     PrdLoadStructureOf(top);
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> all(top ? top->GetAllChildren("KIVIProduct")
-                                                                : nullptr);
-    if (!all) continue;
-    for (const KIVBaseUnknown_var& product : *all) {
+    for (const KIVBaseUnknown_var& product :
+         TakeList(top ? top->GetAllChildren("KIVIProduct") : nullptr)) {
       PrdLoadStructureOf(product);
       if (!PrdNumberOf(product) && PrdListChildren(product).empty()) leaves.Append(product);
     }

@@ -8,6 +8,7 @@
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 
 /// The set of a reference's user properties. It holds parameters only, and has no deeper level.
 class KIVEParmPublisherBom final : public KIVCkeInstanceAdapter,
@@ -35,11 +36,10 @@ class KIVEParmPublisherBom final : public KIVCkeInstanceAdapter,
   void GetDirectChildren(const char* interfaceName,
                          KIVListValKIVISpecObject_var& children) override {
     const bool isKnown = KIVMetaClass::Find(interfaceName) != nullptr;
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> found(
-        KIVISpecAttrAccess_var(this)->ListValues(CompAttrKey(),
-                                                 isKnown ? interfaceName : "KIVISpecObject"));
-    if (!found) return;
-    for (const KIVBaseUnknown_var& child : *found) children.Append(child);
+    for (const KIVBaseUnknown_var& child : TakeList(KIVISpecAttrAccess_var(this)->ListValues(
+             CompAttrKey(), isKnown ? interfaceName : "KIVISpecObject"))) {
+      children.Append(child);
+    }
   }
 
   void GetAllChildren(const char* interfaceName, KIVListValKIVISpecObject_var& children) override {

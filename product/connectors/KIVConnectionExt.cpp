@@ -40,12 +40,6 @@ namespace {
 /// An answer of KIVPrdProxyServices::CheckAndCleanProxy.
 constexpr int kProxiesNotCheckable = 2;
 
-template <class List>
-List& Made(List*& list) {
-  if (!list) list = new List;
-  return *list;
-}
-
 /// `known` serves while the connector's target is not loaded.
 void StoreProxyOf(KIVIConnector* connector, const KIVIProxyObject_var& known,
                   const PrdConnectorFamily& family, KIVIProduct* product,
@@ -283,7 +277,7 @@ void KIVConnectionExt::ExtractConnectors(KIVISpecObject* feature,
 
 void KIVConnectionExt::Extract(const PrdConnectorFamily& family,
                                KIVListValKIVBaseUnknown_var*& connectors) {
-  AppendDirectConnectors(family, Made(connectors));
+  AppendDirectConnectors(family, PrdListAt(connectors));
   for (int position = 1; position <= family.PathCount(); ++position) {
     if (const KIVIConnector_var found = FollowPath(family, position)) connectors->Append(found);
   }
@@ -311,9 +305,9 @@ void KIVConnectionExt::GetObjectsForPDM(KIVListValKIVBaseUnknown_var*& objects,
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     const auto append = [&](const KIVBaseUnknown_var& product, const KIVBaseUnknown_var& used) {
       if (!product) return;
-      Made(objects).Append(product);
-      Made(connectors).Append(used);
-      Made(names).Append(family.Name());
+      PrdListAt(objects).Append(product);
+      PrdListAt(connectors).Append(used);
+      PrdListAt(names).Append(family.Name());
     };
     const auto appendConnector = [&](const KIVIConnector_var& connector) {
       if (connector) append(connector->GiveAssociatedConnectable(), connector);
@@ -330,7 +324,7 @@ void KIVConnectionExt::GetObjectsForPDM(KIVListValKIVBaseUnknown_var*& objects,
       if (const KIVISpecObject_var publication = target.GetPublication()) {
         append(target.publisher, publication);
       } else if (target.publisher && missing) {
-        Made(*missing).Append(
+        PrdListAt(*missing).Append(
             KIVNew<KIVEPrdPDMMissingPub>(target.publisher, target.name, family.Name()));
       }
     }

@@ -146,8 +146,7 @@ HRESULT KIVPrdCoordSystem::GetInternalSlave(KIVIPSCoordinateSystem*& slave) {
 HRESULT KIVPrdCoordSystem::ListInternalMasters(KIVListValKIVBaseUnknown_var*& masters) {
   for (const KIVBaseUnknown_var& child : SystemsBelow(GetImpl())) {
     if (KindOf(child) != PrdCSMaster) continue;
-    if (!masters) masters = new KIVListValKIVBaseUnknown_var;
-    masters->Append(child);
+    PrdListAt(masters).Append(child);
   }
   return S_OK;
 }

@@ -14,7 +14,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdErrors.h"
-#include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationImpacts.h"

@@ -74,8 +74,7 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
     for (const KIVIProductFileSelection_var& extractor : Extractors()) {
       const Texts files = FilesOf(extractor);
       if (files.IsEmpty()) continue;
-      if (!paths) paths = new Texts;
-      paths->Append(files);
+      PrdListAt(paths).Append(files);
     }
     return S_OK;
   }

@@ -50,11 +50,6 @@ KIVIProduct_var NewReference(KIVIAsmPiecesFactory* factory, KIVINameServer* part
   return factory->CreateReferenceProduct(name, derivesName, nullptr);
 }
 
-void AppendTo(KIVListValKIVUnicodeString*& list, const KIVListValKIVUnicodeString& texts) {
-  if (!list) list = new KIVListValKIVUnicodeString;
-  list->Append(texts);
-}
-
 }  // namespace
 
 KIVPrdCommonFileSelection::KIVPrdCommonFileSelection(const char* catalog) {
@@ -90,13 +85,13 @@ HRESULT KIVPrdCommonFileSelection::GetSelectionCount(int& count) {
 
 HRESULT KIVPrdCommonFileSelection::GetRecognizedPathExtensions(
     KIVListValKIVUnicodeString*& extensions) {
-  AppendTo(extensions, m_recognizedExtensions);
+  PrdListAt(extensions).Append(m_recognizedExtensions);
   return S_OK;
 }
 
 HRESULT KIVPrdCommonFileSelection::GetCurrentFiles(KIVListValKIVUnicodeString*& paths) {
   if (m_currentFiles.IsEmpty()) return E_UNEXPECTED;
-  AppendTo(paths, m_currentFiles);
+  PrdListAt(paths).Append(m_currentFiles);
   return S_OK;
 }
 

@@ -156,8 +156,7 @@ class SessionImport {
     KIVIDocRoots_var document = model.document;
     if (!document && !model.path.IsEmpty()) document = PrdFindDocument(model.path, /*open=*/1, 0);
     if (!document) return 0;
-    const KIVListValKIVBaseUnknown_var roots = TakeList(document->GiveDocRoots());
-    const KIVIUnitInfo_var unit = roots.IsEmpty() ? nullptr : roots[1];
+    const KIVIUnitInfo_var unit = PrdFirstOf(TakeList(document->GiveDocRoots()));
     return unit ? unit->GetUnitFactor() : 0;
   }
 

@@ -8,6 +8,7 @@
 #include "platform/system/KIVDownCast.h"
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdRetargeting.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
 
 // Creation
@@ -115,8 +116,7 @@ void PrdGetObjectsToRedraw(KIVNotification* notification, KIVListValKIVBaseUnkno
   const auto product = KIVIProduct_var::Adopt(GetModifiedProduct(notification));
   if (!product) return;
   for (const auto& instance : PrdListVisualizableInstances(product->GetReferenceProduct())) {
-    if (!products) products = new KIVListValKIVBaseUnknown_var;
-    products->Append(instance);
+    PrdListAt(products).Append(instance);
   }
 }
 

@@ -35,8 +35,6 @@
 
 namespace {
 
-using ObjectList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
-
 enum OwnValues { kKeepOwnValues = 0, kResetOwnValues = 1 };
 
 void SynchronizeKeys(const KIVISpecObject_var& instance, const KIVListValKIVISpecAttrKey_var& keys,
@@ -72,9 +70,9 @@ void FollowDrivenActivation(const KIVIProduct_var& product) {
   const KIVIPrdGhost_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
   if (!own || !first || own->IsActive() == first->IsActive()) return;
 
-  const ObjectList relations(KIVISpecAttrAccess_var(first)->ListPointingObjects(
+  const auto relations = TakeList(KIVISpecAttrAccess_var(first)->ListPointingObjects(
       "KIVICkeRelationExp", kPrdKeys.ASMPRODUCT_ComponentActivationState));
-  if (relations) (void)(first->IsActive() ? own->Activate() : own->Deactivate());
+  if (!relations.IsEmpty()) (void)(first->IsActive() ? own->Activate() : own->Deactivate());
 }
 
 void SynchronizeFully(const KIVIPrdSynchronization_var& lists) {
@@ -166,12 +164,8 @@ class Walk {
 
  private:
   static KIVListValKIVBaseUnknown_var ChildrenInMemory(const KIVIProduct_var& product) {
+    if (PrdIsReference(product)) return TakeList(product->GetChildren("KIVIProduct"));
     KIVListValKIVBaseUnknown_var children;
-    if (SUCCEEDED(product->IsReference())) {
-      const ObjectList stored(product->GetChildren("KIVIProduct"));
-      if (stored) children = std::move(*stored);
-      return children;
-    }
     for (const KIVISpecObject_var& copy :
          KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_Component)) {
       const KIVIPrdGhost_var ghost(copy);
@@ -181,9 +175,9 @@ class Walk {
   }
 
   bool VisitReference(const KIVISpecAttrAccess_var& reference) {
-    const ObjectList children(reference->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"));
-    if (children) {
-      for (const KIVBaseUnknown_var& child : *children) VisitUnlessDone(child);
+    for (const KIVBaseUnknown_var& child :
+         TakeList(reference->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIProduct"))) {
+      VisitUnlessDone(child);
     }
     return true;
   }

@@ -7,7 +7,6 @@
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/links/PrdLinkHelpers.h"
 #include "product/model/PrdQueries.h"
 
 namespace {

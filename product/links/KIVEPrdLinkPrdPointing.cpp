@@ -6,7 +6,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPLMPrdLink.h"
-#include "product/links/PrdLinkHelpers.h"
 #include "product/model/PrdQueries.h"
 
 /// Sets and reads the target of a PLM link, whatever its kind.

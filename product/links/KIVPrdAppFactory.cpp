@@ -1,9 +1,6 @@
-#include <memory>
-
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVOsmSUHandler.h"
-#include "platform/system/KIVObject.h"
 #include "product/interfaces/KIVIPrdAppFactory.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/links/PrdLinkServices.h"
@@ -29,10 +26,8 @@ class KIVPrdAppFactory final : public KIVIPrdAppFactory {
 
   HRESULT ListInverseLinks(const KIVBaseUnknown_var& object,
                            KIVListValKIVBaseUnknown_var& pointing) override {
-    const KIVIPrdInverseLink_var inverseLinks(object);
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> found(
-        inverseLinks ? inverseLinks->GetInverseLinks() : nullptr);
-    pointing = found ? std::move(*found) : KIVListValKIVBaseUnknown_var();
+    const KIVIPrdInverseLink_var links(object);
+    pointing = TakeList(links ? links->GetInverseLinks() : nullptr);
     return S_OK;
   }
 };
@@ -43,12 +38,6 @@ KIV_TIE(KIVIPrdAppFactory, KIVPrdAppFactory)
 /// Lets applications make the factory by its name.
 class KIVPrdAppFactoryMaker final : public PrdCreator<KIVPrdAppFactory> {
   KIV_CLASS(KIVPrdAppFactoryMaker)
-
- public:
-  HRESULT CreateInstance(void** out) override {
-    *out = static_cast<KIVBaseUnknown*>(new KIVPrdAppFactory);
-    return S_OK;
-  }
 };
 
 KIV_DEFINE_CLASS(KIVPrdAppFactoryMaker, KIVBaseUnknown, KIVCodeExtension, "KIVPrdAppFactory")

@@ -1,7 +1,5 @@
 #include "product/links/KIVPrdManagerAdapter.h"
 
-#include <memory>
-
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIExtension.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -96,10 +94,7 @@ class StoredRole {
     return IsList(m_key) ? m_attributes->GetPosition(m_key, value) != 0 : Single() == value;
   }
 
-  Objects Values() const {
-    const std::unique_ptr<Objects> values(m_key ? m_attributes->ListValues(m_key) : nullptr);
-    return values ? std::move(*values) : Objects();
-  }
+  Objects Values() const { return TakeList(m_key ? m_attributes->ListValues(m_key) : nullptr); }
 
   /// Where new values are made.
   KIVIAsmPiecesFactory_var Factory() const {
@@ -329,12 +324,12 @@ HRESULT KIVPrdManagerAdapter::ListPrdConnections(KIVListValKIVBaseUnknown_var*& 
   if (!base) return E_FAIL;
   Objects* listed = nullptr;
   const HRESULT result = base->ListConnections(listed, iid);
-  const std::unique_ptr<Objects> all(listed);
+  const Objects all = TakeList(listed);
   if (FAILED(result)) return result;
 
   connections = new Objects;
-  for (int i = 1; all && i <= all->Size(); ++i) {
-    if ((*all)[i] && (*all)[i]->Answers(iid)) connections->Append((*all)[i]);
+  for (const KIVBaseUnknown_var& each : all) {
+    if (each && each->Answers(iid)) connections->Append(each);
   }
   return S_OK;
 }
@@ -366,8 +361,8 @@ HRESULT KIVPrdManagerAdapter::GetPrdConnectionList(const KIVUnicodeString& name,
     if (!IsHolder(values[i])) continue;
     Objects* listed = nullptr;
     const HRESULT result = KIVIPrdConnections_var(values[i])->GetPrdConnectionList(name, listed);
-    const std::unique_ptr<Objects> held(listed);
-    if (SUCCEEDED(result) && held) all.Append(*held);
+    const Objects held = TakeList(listed);
+    if (SUCCEEDED(result)) all.Append(held);
   }
   connections = new Objects(std::move(all));
   return S_OK;

@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPrdLink.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdUpperPublications.h"
@@ -35,8 +36,7 @@ KIVIConnector_var ConnectorOn(KIVIPrdVConnectors* connectors, KIVILinkableObject
 KIVBaseUnknown_var UppermostPublication(KIVIConnector* connector, KIVISpecObject* top) {
   KIVListValKIVBaseUnknown_var* found = nullptr;
   (void)FromConnectorToUpperPublications(connector, top, found);  // a failure leaves no list
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> publications(found);
-  return publications && !publications->IsEmpty() ? (*publications)[1] : nullptr;
+  return PrdFirstOf(TakeList(found));
 }
 
 }  // namespace
@@ -68,9 +68,8 @@ HRESULT KIVPrsLinkServices::ReturnPublicationOrConnector(KIVBaseUnknown* pointin
 void KIVPrsConnectServices::InvalidateTimeStampsOfDisconnectedPrdLinks(
     KIVIPrdConnection* connection) {
   KIVListValKIVBaseUnknown_var* held = nullptr;
-  if (!connection || FAILED(connection->GetLinksValue(held)) || !held) return;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> links(held);
-  for (const KIVEPrdLink_var link : *links) {
+  if (!connection || FAILED(connection->GetLinksValue(held))) return;
+  for (const KIVEPrdLink_var link : TakeList(held)) {
     if (link) link->ForgetStampsOfLostTarget();
   }
 }

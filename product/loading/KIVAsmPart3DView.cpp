@@ -1,7 +1,6 @@
 #include "product/loading/KIVAsmPart3DView.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "platform/exchange/KIVWBSServices.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -150,11 +149,10 @@ void KIVAsmPart3DView::DrawShapes(KIV3DBagRep& bag, KIVBaseUnknown* object) {
 
 KIVListPtrKIVBaseUnknown* KIVAsmPart3DView::GetChildrenList() {
   KIVIProduct_var product(this);
-  const std::unique_ptr<Objects> children(PrdGiveVisualChildren(product));
+  Objects children = TakeList(PrdGiveVisualChildren(product));
+  children.RemoveDuplicates();
   auto* const list = new KIVListPtrKIVBaseUnknown;
-  if (!children) return list;
-  children->RemoveDuplicates();
-  for (const KIVBaseUnknown_var& child : *children) list->Append(child);
+  for (const KIVBaseUnknown_var& child : children) list->Append(child);
   return list;
 }
 

@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdLists.h"
 
 KIV_DEFINE_CLASS(KIVPrdDocListener, KIVBaseUnknown, KIVImplementation)
 
@@ -23,9 +24,7 @@ struct TheListener {
 
 /// The document of a representation's first shape; empty when it names none.
 KIVIDocId_var FirstDocumentOf(const KIVIPrsRep_var& representation) {
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> ids(
-      representation ? representation->ListDocIds() : nullptr);
-  return ids && !ids->IsEmpty() ? (*ids)[1] : nullptr;
+  return PrdFirstOf(TakeList(representation ? representation->ListDocIds() : nullptr));
 }
 
 /// Those on view of the product that owns the representation's bag, and its instances.

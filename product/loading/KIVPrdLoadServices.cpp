@@ -81,8 +81,7 @@ KIVDocument* ForceDefaultShapeLoad(const KIVIProduct_var& product) {
   });
   const KIVIPrsRep_var shapes(representation);
   if (!shapes || SUCCEEDED(representation->GetLoadState(1))) return nullptr;
-  const KIVListValKIVBaseUnknown_var loaded = TakeList(shapes->ListShapes());
-  return loaded.IsEmpty() ? nullptr : PrdDocumentOf(loaded[1]);
+  return PrdDocumentOf(PrdFirstOf(TakeList(shapes->ListShapes())));
 }
 
 /// Of all products that show one of these documents, for it may have been missing until now.

@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdAutoSaveRecords.h"
 #include "product/model/KIVPrdReplayScope.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdScenes.h"
 
 KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
@@ -54,8 +55,7 @@ void KIVPrdVisuModification::Refuse() {
 void KIVPrdVisuModification::WriteFields(KIVMarshalArchive& archive) const {
   PrdWriteFeature(archive, m_product.Get());
   for (const Side* const side : {&m_before, &m_after}) {
-    const auto& active = side->shown.representations;
-    PrdWriteFeature(archive, active.IsEmpty() ? KIVBaseUnknown_var() : active[1]);
+    PrdWriteFeature(archive, PrdFirstOf(side->shown.representations));
   }
 }
 

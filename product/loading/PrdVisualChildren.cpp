@@ -26,6 +26,7 @@
 #include "product/model/KIVPrdProviderFunctorBase.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdDocumentProviders.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 
@@ -42,8 +43,8 @@ class CollectVisuProviderChildren final : public KIVPrdProviderFunctorBase {
       const auto ask = [&] { (void)provider->GetChildren(m_object, list); };
       PrdAskProvider(std::cref(ask));
     }
-    if (const std::unique_ptr<KIVListPtrKIVBaseUnknown> given{list}) {
-      for (KIVBaseUnknown* const child : *given) children.Append(KIVBaseUnknown_var::Adopt(child));
+    for (KIVBaseUnknown* const child : TakeList(list)) {
+      children.Append(KIVBaseUnknown_var::Adopt(child));
     }
     return S_OK;
   }
@@ -101,8 +102,7 @@ class KIVPrd3DClusterProvider final : public KIVI3DVisuProvider {
       if (!shown) continue;
       result = shown->Answers<KIVI3DGeoVisu>() ? S_OK : E_NOINTERFACE;
       if (FAILED(result)) continue;
-      if (!list) list = new KIVListPtrKIVBaseUnknown;
-      list->Append(shown.Detach());
+      PrdListAt(list).Append(shown.Detach());
     }
     return result;
   }

@@ -1,6 +1,5 @@
 // The stored activation of a component, and what depends on it, also when that is loaded later.
 
-#include <memory>
 #include <optional>
 #include <unordered_set>
 
@@ -21,6 +20,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 
@@ -42,9 +42,8 @@ Dependents ListDependents(const KIVBaseUnknown_var& component) {
   KIVListValKIVBaseUnknown_var* list = nullptr;
   if (const KIVIStructureAnalyse_var analysis{component})
     analysis->ListDependents("KIVIPrdGhost", list);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned(list);
-  if (!list) return {};
-  Dependents dependents(list->begin(), list->end());
+  const KIVListValKIVBaseUnknown_var listed = TakeList(list);
+  Dependents dependents(listed.begin(), listed.end());
   std::erase(dependents, nullptr);
   return dependents;
 }
@@ -96,9 +95,7 @@ std::optional<KIVUnicodeString> KeyOf(const KIVIProduct_var& component) {
 bool IsUsedByRelation(const KIVIProduct_var& component) {
   const KIVISpecAttrAccess_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(component);
   KIVISpecAttrKey* const key = stored ? stored->GetAttrKey(kPrdActivationAttribute) : nullptr;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> relations(
-      key ? stored->ListPointingObjects("KIVICkeRelationExp", key) : nullptr);
-  return relations && !relations->IsEmpty();
+  return key && !TakeList(stored->ListPointingObjects("KIVICkeRelationExp", key)).IsEmpty();
 }
 
 HRESULT DeactivateWithDependents(const KIVIPrdGhost_var& component) {

@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdLists.h"
 
 namespace {
 
@@ -116,15 +117,11 @@ HRESULT KIVPrdObjectServices::ListPrdConnections(KIVBaseUnknown_var object,
                                                  KIVListValKIVBaseUnknown_var*& connections) {
   connections = nullptr;
   const KIVIPrdInverseLink_var inverseLinks(object);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> pointing(
-      inverseLinks ? inverseLinks->GetInverseLinks() : nullptr);
-  if (!pointing) return E_FAIL;
-
-  for (const KIVIPrdLink_var link : *pointing) {
+  for (const KIVIPrdLink_var link :
+       TakeList(inverseLinks ? inverseLinks->GetInverseLinks() : nullptr)) {
     const auto connection = KIVIPrdConnection_var::Adopt(link ? link->GetConnection() : nullptr);
     if (!connection) continue;
-    if (!connections) connections = new KIVListValKIVBaseUnknown_var;
-    connections->Append(connection);
+    PrdListAt(connections).Append(connection);
   }
   return connections ? S_OK : E_FAIL;
 }

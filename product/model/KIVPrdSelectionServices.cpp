@@ -12,6 +12,7 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProductFileSelection.h"
+#include "product/model/PrdLists.h"
 
 namespace {
 
@@ -110,8 +111,7 @@ class KIVPrdFileSelectionTypes {
 KIVPrdFileSelectionTypes& Types() { return KIVSessionState<KIVPrdFileSelectionTypes>(); }
 
 HRESULT AppendColumn(Column column, bool exposedOnly, KIVListValKIVUnicodeString*& list) {
-  if (!list) list = new KIVListValKIVUnicodeString;
-  list->Append(Types().List(column, exposedOnly));
+  PrdListAt(list).Append(Types().List(column, exposedOnly));
   return S_OK;
 }
 

@@ -1,6 +1,5 @@
 #include "product/model/KIVPrdWorkModeServices.h"
 
-#include <memory>
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
@@ -19,6 +18,7 @@
 #include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -33,11 +33,10 @@ struct ChangeUnderWay {
 HRESULT ModeOfRepresentations(KIVUnicodeString& mode, const KIVIProduct_var& product) {
   const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (!bag || FAILED(bag->GetListOfRep(list)) || !list) return E_FAIL;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> representations(list);
+  if (!bag || FAILED(bag->GetListOfRep(list))) return E_FAIL;
 
   HRESULT result = E_FAIL;
-  for (const KIVIPrdRepresentation_var representation : *representations) {
+  for (const KIVIPrdRepresentation_var representation : TakeList(list)) {
     const KIVIPrsRep_var shapes(representation);
     for (int shape = 1; shapes && shape <= shapes->GetCount(); ++shape) {
       const HRESULT state = representation->GetLoadState(shape);

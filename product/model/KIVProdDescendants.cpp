@@ -1,5 +1,3 @@
-#include <memory>
-
 #include "platform/feature/KIVIDescendants.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -7,6 +5,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdStartUpNames.h"
 
 namespace {
@@ -17,9 +16,7 @@ using Listing = void (KIVIDescendants::*)(const char*, Features&);
 /// Takes over a new list, which may be null.
 Features FeaturesOf(KIVListValKIVBaseUnknown_var* list) {
   Features features;
-  if (const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned{list}) {
-    for (const KIVBaseUnknown_var& object : *owned) features.Append(object);
-  }
+  for (const KIVBaseUnknown_var& object : TakeList(list)) features.Append(object);
   return features;
 }
 

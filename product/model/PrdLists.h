@@ -13,6 +13,11 @@ List TakeList(List* list) {
   return owner ? std::move(*owner) : List();
 }
 
+/// The first element; empty for an empty list.
+inline KIVBaseUnknown_var PrdFirstOf(const KIVListValKIVBaseUnknown_var& list) {
+  return list.IsEmpty() ? nullptr : list[1];
+}
+
 /// Takes over a new walk, which may be null, and runs it to its end.
 inline KIVListValKIVBaseUnknown_var TakeAll(KIVSpecIterator* walk) {
   const std::unique_ptr<KIVSpecIterator> owner(walk);
@@ -25,4 +30,11 @@ inline KIVListValKIVBaseUnknown_var TakeAll(KIVSpecIterator* walk) {
 template <class List>
 List* NewListOrNull(List list) {
   return list.IsEmpty() ? nullptr : new List(std::move(list));
+}
+
+/// The list behind an out argument, made when it is null.
+template <class List>
+List& PrdListAt(List*& list) {
+  if (!list) list = new List;
+  return *list;
 }

@@ -28,6 +28,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdImportSwitches.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 
@@ -56,11 +57,8 @@ KIVIDocId_var DocumentNamedBy(const KIVISpecObject_var& instance) {
 }  // namespace
 
 KIVBaseUnknown_var PrdFirstRootOf(KIVDocument* document) {
-  if (const KIVIPrdDocRoot_var own = document) {
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(own->GiveDocRoots());
-    return roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
-  }
-  return FirstRootOf(document);
+  const KIVIPrdDocRoot_var own = document;
+  return own ? PrdFirstOf(TakeList(own->GiveDocRoots())) : FirstRootOf(document);
 }
 
 KIVIProduct_var PrdGiveDocRootProduct(KIVDocument* document) { return PrdFirstRootOf(document); }
@@ -247,5 +245,5 @@ KIVIProduct_var PrdFindCommonAncestor(const KIVListValKIVBaseUnknown_var& first,
                                       const KIVListValKIVBaseUnknown_var& second) {
   KIVListValKIVBaseUnknown_var common;
   KIVListValKIVBaseUnknown_var::Intersection(first, second, common);
-  return common.Size() > 0 ? common[1] : nullptr;
+  return PrdFirstOf(common);
 }

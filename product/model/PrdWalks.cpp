@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
@@ -87,9 +88,7 @@ void KIVPrdServices::ExpandPrdToListOfDocId(const KIVIProduct_var& product,
     const KIVIPrsRep_var shapes = PrdDefaultRepOf(member);
     if (!shapes || !seen.insert(shapes).second) continue;
 
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> ids(shapes->ListDocIds());
-    if (!ids) continue;
-    for (const KIVBaseUnknown_var& id : *ids) {
+    for (const KIVBaseUnknown_var& id : TakeList(shapes->ListDocIds())) {
       if (id) docIds.Append(id);
     }
   }

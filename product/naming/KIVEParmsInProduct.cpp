@@ -1,5 +1,3 @@
-#include <memory>
-
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIUserId.h"
 #include "platform/feature/KIVIExtension.h"
@@ -21,6 +19,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
@@ -80,22 +79,17 @@ KIVIParmPublisher_var UserPropertiesOf(const KIVIPrdProperties_var& product) {
 /// What a product publishes by itself, without the providers of its document.
 KIVListValKIVBaseUnknown_var ListOwnChildren(const KIVIProduct_var& product) {
   KIVListValKIVBaseUnknown_var children;
-  const auto take = [&](KIVListValKIVBaseUnknown_var* list) {
-    if (const std::unique_ptr<KIVListValKIVBaseUnknown_var> owned{list}) children.Append(*owned);
-  };
   const bool isReference = SUCCEEDED(product->IsReference());
 
   if (!isReference) {
     const KIVISpecObject_var madeFrom = KIVISpecObject_var(product)->GetReference();
     if (madeFrom) children.Append(madeFrom);
   }
-  KIVListValKIVBaseUnknown_var* components = nullptr;
-  if (SUCCEEDED(KIVIPrdGhost_var(product)->ListChildren(1, "KIVIProduct", components))) {
-    take(components);
-  }
+  children.Append(PrdAllComponentsOf(product, "KIVIProduct"));
   if (isReference) {
-    take(product->ListDisciplines());
-    take(KIVISpecAttrAccess_var(product)->ListValues(kPrdKeys.ASMPRODUCT_AttrForLiterals));
+    children.Append(TakeList(product->ListDisciplines()));
+    children.Append(
+        TakeList(KIVISpecAttrAccess_var(product)->ListValues(kPrdKeys.ASMPRODUCT_AttrForLiterals)));
   }
   if (isReference || KIVIsEnvSet("PS_PARMPUBLISHER_GETDIRECTCHILDREN_BYPASS")) {
     (void)KIVPrdMultiRepParmProvider().GetDirectChildren("KIVBaseUnknown", &children, product);

@@ -17,6 +17,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductNumbering.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
@@ -41,10 +42,8 @@ KIVISpecObject_var NumberingOf(const KIVISpecAttrAccess_var& reference,
                                const KIVIContainer_var& container) {
   const KIVISpecAttrAccess_var type = container ? NumberingType().RetrieveSU() : nullptr;
   if (!reference || !type) return nullptr;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> pointing(
-      reference->ListPointingObjects("KIVISpecObject", type->GetAttrKey(kProduct)));
-  for (int position = 1; pointing && position <= pointing->Size(); ++position) {
-    const KIVISpecObject_var numbering((*pointing)[position]);
+  for (const KIVISpecObject_var numbering :
+       TakeList(reference->ListPointingObjects("KIVISpecObject", type->GetAttrKey(kProduct)))) {
     if (numbering->GetFeatContainer() == container) return numbering;
   }
   return nullptr;

@@ -23,6 +23,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/naming/PrdNameServers.h"
@@ -68,8 +69,7 @@ KIVBaseUnknown_var FirstDefaultShape(const KIVIProductRep_var& product) {
   if (!product || FAILED(product->GetDefaultRep(representation)) || !representation) return nullptr;
   KIVListValKIVBaseUnknown_var* list = nullptr;
   (void)representation->ListObjects(list, IID_KIVILinkableObject);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> shapes(list);
-  return shapes && !shapes->IsEmpty() ? (*shapes)[1] : nullptr;
+  return PrdFirstOf(TakeList(list));
 }
 
 void TellOfNewPartNumber(const KIVIProduct_var& product) {

@@ -1,7 +1,6 @@
 // The part numbers that leave with a component, and the switch of the check at insertion.
 
 #include "platform/document/KIVIAlias.h"
-#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVICollectionAlias.h"

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -271,10 +270,11 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void MakeSoftAssembly(KIVIProduct* constrained) override {
     if (SceneOf(GetImpl())) return;
     LoadComponents();
-    const auto children = ListComponents();
-    if (children) {  // without any it stays rigid, also at a redo
+    // The inactive ones too: when they come back, they must be as flexible as their brothers.
+    const auto children = PrdAllComponentsOf(this, "KIVIProduct");
+    if (!children.IsEmpty()) {  // without any it stays rigid, also at a redo
       RecordSwitch();
-      MakeChildrenSoft(*children);
+      MakeChildrenSoft(children);
     }
     if (constrained) {
       (void)KIVPrdRealPrivateServices::RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(
@@ -327,9 +327,9 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     LoadComponents();
     const KIVIProduct_var product = Product();
     const KIVIProduct_var reference = product->GetReferenceProduct();
-    const auto children = ListComponents();
-    for (int i = children ? children->Size() : 0; i >= 1; --i) {
-      const KIVIBlockMovable_var block((*children)[i]);
+    const auto children = PrdAllComponentsOf(this, "KIVIProduct");
+    for (int i = children.Size(); i >= 1; --i) {
+      const KIVIBlockMovable_var block(children[i]);
       if (block->IsSoft()) block->PropagatePosition();
       const KIVIMovable_var original = KIVIProduct_var::Adopt(block->FindFirstInstance(reference));
       if (!original) continue;
@@ -398,13 +398,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVIProduct_var product = Product();
     if (KIVPrdIsAProductFromKIVPart(product) || PrdLoadedReferenceOf(product)) return;
     PrdReportError(product, KIVErrorTypeError, "ProductERR_806", {PrdInstanceNameOf(product)});
-  }
-
-  /// The inactive ones too: when they come back, they must be as flexible as their brothers.
-  std::unique_ptr<KIVListValKIVBaseUnknown_var> ListComponents() {
-    KIVListValKIVBaseUnknown_var* components = nullptr;
-    (void)KIVIPrdGhost_var(this)->ListChildren(/*includeInactive=*/1, "KIVIProduct", components);
-    return std::unique_ptr<KIVListValKIVBaseUnknown_var>(components);
   }
 
   bool HasActiveComponent() {

@@ -542,10 +542,7 @@ KIVListValKIVBaseUnknown_var KIVProductExt::ActiveReps() {
 }
 
 KIVBaseUnknown_var KIVProductExt::FirstActiveRep() {
-  const auto first = [](const KIVListValKIVBaseUnknown_var& active) {
-    return active.IsEmpty() ? KIVBaseUnknown_var() : active[1];
-  };
-  return TransientModel() ? first(ActiveReps()) : first(m_activeReps);
+  return TransientModel() ? PrdFirstOf(ActiveReps()) : PrdFirstOf(m_activeReps);
 }
 
 HRESULT KIVProductExt::AddActiveRep(const KIVIPrdRepresentation_var& representation) {

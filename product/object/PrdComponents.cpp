@@ -1,6 +1,5 @@
 #include "product/object/PrdComponents.h"
 
-#include <memory>
 #include <unordered_set>
 #include <vector>
 
@@ -35,6 +34,7 @@
 #include "product/loading/PrdLastLoggedPart.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRemoval.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -120,7 +120,7 @@ KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber,
 HRESULT KIVPrdServices::ProcessVisuAfterAdd(const KIVIProduct_var& father,
                                             KIVListValKIVBaseUnknown_var& added) {
   // They may be given as the father's reference holds them. An undo looks for them below that.
-  const KIVIProduct_var first = added.IsEmpty() ? nullptr : KIVIProduct_var(added[1]);
+  const KIVIProduct_var first = PrdFirstOf(added);
   const KIVIProduct_var holder = first ? first->GetFatherProduct() : father;
   const KIVIProductInSession_var shown(holder);
   if (!father || !shown) return E_FAIL;

@@ -123,7 +123,7 @@ class KIVTechnoLinkRepShape final : public KIVPrdStep, public KIVITechnoLinkable
 
   KIVBaseUnknown_var FindShape(std::u16string_view name) {
     const KIVListValKIVBaseUnknown_var shapes = PrdListPathShapes(this);
-    if (name == kPrdShapeName) return shapes.IsEmpty() ? nullptr : shapes[1];
+    if (name == kPrdShapeName) return PrdFirstOf(shapes);
     if (!KIVPrdDevelFlags::MultiShapeTechnoLinks()) return nullptr;
     return PrdShapeIdentified(shapes, KIVUnicodeString(name));
   }

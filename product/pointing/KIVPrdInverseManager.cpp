@@ -1,6 +1,5 @@
-#include <memory>
-
 #include "product/interfaces/KIVIDatedInverseLinks.h"
+#include "product/model/PrdLists.h"
 #include "product/pointing/PrdPointingList.h"
 
 /// Who points at a virtual connector, each with the stamp that it last saw.
@@ -31,8 +30,7 @@ class KIVPrdInverseManager final : public KIVIDatedInverseLinks {
 
   HRESULT ListInverseLinks(KIVListValKIVBaseUnknown_var*& list) override {
     if (!list) return E_FAIL;
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> objects(m_pointing.NewListOfObjects());
-    if (objects) list->Append(*objects);
+    list->Append(TakeList(m_pointing.NewListOfObjects()));
     return list->IsEmpty() ? S_FALSE : S_OK;
   }
 

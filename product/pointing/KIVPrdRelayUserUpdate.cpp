@@ -20,6 +20,7 @@
 #include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelServices.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/pointing/KIVPrdUndoUpdateCache.h"
 
@@ -418,8 +419,7 @@ HRESULT KIVPrdRelayUserUpdate::GetDependencies(KIVListValKIVBaseUnknown_var*& mo
   const Dependencies dependencies = AskDependencies();
   relay = dependencies.relay;
   if (dependencies.modifiers) {
-    if (!modifiers) modifiers = new KIVListValKIVBaseUnknown_var;
-    modifiers->Append(*dependencies.modifiers);
+    PrdListAt(modifiers).Append(*dependencies.modifiers);
   }
   return dependencies.result;
 }

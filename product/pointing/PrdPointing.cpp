@@ -110,11 +110,8 @@ KIV_TIE(KIVPrdReplayedPaths, KIVEPrdReplayedPaths)
 std::vector<KIVBaseUnknown_var> PrdListPointing(const KIVBaseUnknown* holder) {
   std::vector<KIVBaseUnknown_var> objects;
   const auto links = KIVIPrdInverseLink_var::Existing(holder);
-  if (const std::unique_ptr<KIVListValKIVBaseUnknown_var> all{links ? links->GetInverseLinks()
-                                                                    : nullptr}) {
-    for (KIVBaseUnknown_var& object : *all) {
-      if (object && !object->IsNull()) objects.push_back(std::move(object));
-    }
+  for (KIVBaseUnknown_var& object : TakeList(links ? links->GetInverseLinks() : nullptr)) {
+    if (object && !object->IsNull()) objects.push_back(std::move(object));
   }
   return objects;
 }

@@ -137,8 +137,7 @@ KIVBaseUnknown* KIVPrdPublicationExt::GetObject() {
   KIVBaseUnknown_var connector =
       KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (connector) return connector.Detach();
-  KIVIPrdObjectPublisher_var publisher;
-  GetPublisher(publisher);
+  const KIVIPrdObjectPublisher_var publisher = KIVISpecObject_var(this)->GetFather();
   return publisher ? publisher->GetPublishedObject(GetName()) : nullptr;
 }
 

@@ -6,6 +6,7 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/publications/KIVPrdPublisher.h"
 #include "product/publications/PrdPublicationFeature.h"
@@ -15,10 +16,11 @@
 namespace {
 
 /// Appends the names of the publications, the last first; 1 when there are any.
-int AppendNames(const PrdOwnedList& publications, KIVListValKIVUnicodeString*& names) {
+int AppendNames(const KIVListValKIVBaseUnknown_var& publications,
+                KIVListValKIVUnicodeString*& names) {
   int hasAppended = 0;
-  for (int i = publications ? publications->Size() : 0; i >= 1; --i) {
-    KIVISpecAttrAccess_var publication = (*publications)[i];
+  for (int i = publications.Size(); i >= 1; --i) {
+    KIVISpecAttrAccess_var publication = publications[i];
     if (KIVUnicodeString name; FromPubToName(publication, name)) {
       PrdListAt(names).Append(name);
       hasAppended = 1;
@@ -73,7 +75,7 @@ int KIVPrdPublisher::IsObjectPublished(KIVBaseUnknown* connector,
                                        KIVListValKIVUnicodeString*& names) {
   KIVListValKIVBaseUnknown_var* found = nullptr;
   (void)FromConnectorToPublications(KIVIConnector_var(connector), KIVISpecObject_var(this), found);
-  return AppendNames(PrdOwnedList(found), names);
+  return AppendNames(TakeList(found), names);
 }
 
 int KIVPrdPublisher::IsLowerPublicationPublished(KIVIPrdObjectPublisher* lower,
@@ -82,7 +84,7 @@ int KIVPrdPublisher::IsLowerPublicationPublished(KIVIPrdObjectPublisher* lower,
   KIVListValKIVBaseUnknown_var* found = nullptr;
   (void)FromPublicationToPublications(PrdFindPublication(lower, lowerName),
                                       KIVISpecObject_var(this), found);
-  return AppendNames(PrdOwnedList(found), names);
+  return AppendNames(TakeList(found), names);
 }
 
 int KIVPrdPublisher::GetUpperPublications(KIVBaseUnknown* connector,
@@ -108,9 +110,9 @@ HRESULT FromConnectorToUpperPublications(KIVIConnector* connector,
   KIVListValKIVBaseUnknown_var* found = nullptr;
   const HRESULT result =
       FromConnectorToUpperPublications(connector, KIVISpecObject_var(publisher), found);
-  const PrdOwnedList publications(found);
-  for (int i = publications ? publications->Size() : 0; i >= 1; --i) {
-    const KIVISpecObject_var publication = (*publications)[i];
+  const KIVListValKIVBaseUnknown_var publications = TakeList(found);
+  for (int i = publications.Size(); i >= 1; --i) {
+    const KIVISpecObject_var publication = publications[i];
     PrdListAt(names).Append(PrdPublicNameOf(publication));
     PrdListAt(publishers).Append(publication->GetFather());
   }

@@ -21,6 +21,7 @@
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -154,8 +155,8 @@ PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication) {
   PrdPublicName lower;
   const PrdPathWalk walk(publication);
   if (!FromNameToPath(product, path, walked, lower.name, lower.depth)) return {};
-  const PrdOwnedList products(walked);
-  lower.publisher = (*products)[products->Size()];
+  const KIVListValKIVBaseUnknown_var products = TakeList(walked);
+  lower.publisher = products[products.Size()];
   return lower;
 }
 

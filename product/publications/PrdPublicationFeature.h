@@ -13,8 +13,6 @@
 
 KIV_DECLARE(KIVICkeParm)
 
-using PrdOwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
-
 // Older catalogs lack these attributes. They are then added to the feature, with a key of its own.
 inline const KIVUnicodeString kPrdTechnoTarget = "_PointageTechno";
 inline const KIVUnicodeString kPrdTargetStamps = "_ModifiersTS";
@@ -23,13 +21,6 @@ inline const KIVUnicodeString kPrdTargetProxy = "_ToProxy";
 /// The key of the attribute of that name when it has a value, else null.
 KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const KIVUnicodeString& name);
 void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const KIVUnicodeString& name);
-
-/// The list behind an out argument, made when it is null.
-template <class List>
-List& PrdListAt(List*& list) {
-  if (!list) list = new List;
-  return *list;
-}
 
 // Names
 

@@ -89,8 +89,8 @@ class Ancestry {
 std::vector<KIVISpecObject_var> PointingThrough(const KIVISpecAttrAccess_var& connector,
                                                 KIVISpecAttrKey* key) {
   std::vector<KIVISpecObject_var> features;
-  const PrdOwnedList pointing(connector->ListPointingObjects("KIVISpecObject", key));
-  for (int i = pointing ? pointing->Size() : 0; i >= 1; --i) features.push_back((*pointing)[i]);
+  const List pointing = TakeList(connector->ListPointingObjects("KIVISpecObject", key));
+  for (int i = pointing.Size(); i >= 1; --i) features.push_back(pointing[i]);
   return features;
 }
 

@@ -133,11 +133,9 @@ void RedrawWithUndo(const KIVISpecObject_var& feature) {
 
 void RedrawUsersOf(const KIVISpecAttrAccess_var& input) {
   if (!input) return;
-  PrdOwnedList users(input->ListPointingObjects("KIVICstChanged"));
-  if (!users || users->IsEmpty())
-    users.reset(input->ListPointingObjects("KIVIContextualLinkOwner"));
-  if (!users) return;
-  for (const KIVISpecObject_var user : *users) {
+  List users = TakeList(input->ListPointingObjects("KIVICstChanged"));
+  if (users.IsEmpty()) users = TakeList(input->ListPointingObjects("KIVIContextualLinkOwner"));
+  for (const KIVISpecObject_var user : users) {
     const KIVISpecObject_var father = user->GetFather();
     if (!father || user->IsAKindOf("KIVCkeParmFeatureLiteral")) RedrawWithUndo(user);
     if (!father) continue;
@@ -310,11 +308,9 @@ List* PrdGiveInverseLinkObjects(KIVIConnector* connector, const char* interfaceN
   const KIVISpecAttrAccess_var attributes(connector);
   if (!attributes) return nullptr;
   auto users = std::make_unique<List>();
-  if (const PrdOwnedList publications{attributes->ListPointingObjects("KIVIPrdPublication")}) {
-    Seen seen;
-    CollectUsers(std::vector(publications->begin(), publications->end()), interfaceName, seen,
-                 *users);
-  }
+  const List publications = TakeList(attributes->ListPointingObjects("KIVIPrdPublication"));
+  Seen seen;
+  CollectUsers(std::vector(publications.begin(), publications.end()), interfaceName, seen, *users);
   return users.release();
 }
 

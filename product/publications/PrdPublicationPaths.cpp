@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
@@ -101,7 +102,7 @@ HRESULT StepDown(KIVIProduct_var& product, const KIVIProduct_var& start,
 /// Lists the products from `from` up to the nearest common ancestor and down to `to`. Answers the
 /// position of that ancestor; 0, and no list, when there is none or `from` is a root.
 int ListWay(KIVIProduct_var from, KIVIProduct_var to, KIVListValKIVBaseUnknown_var*& products) {
-  PrdOwnedList way(&PrdListAt(products));
+  std::unique_ptr<KIVListValKIVBaseUnknown_var> way(&PrdListAt(products));
   products = nullptr;
   for (; from; from = from->GetFatherProduct()) way->Append(from);
   KIVSlabVector<KIVBaseUnknown_var> descent;

@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/pointing/KIVPrdProxyConnector.h"

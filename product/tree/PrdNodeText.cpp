@@ -80,8 +80,7 @@ KIVUnicodeString GetDisplayForShapeAttibutes(const KIVIProduct_var& product,
   if (name == "ShapeName") return active->GetName();
 
   const KIVIPrsRep_var stored(active);
-  const auto documents = TakeList(stored ? stored->ListDocIds() : nullptr);
-  const KIVIDocId_var document = documents.IsEmpty() ? nullptr : documents[1];
+  const KIVIDocId_var document = PrdFirstOf(TakeList(stored ? stored->ListDocIds() : nullptr));
   KIVIDocEnvironment* const environment = document ? document->GetDocEnvironment() : nullptr;
   if (!environment) return {};
   if (name == "ShapeEnvironment") return environment->GetImpl()->IsA();

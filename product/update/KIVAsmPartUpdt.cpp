@@ -1,5 +1,4 @@
 #include <exception>
-#include <memory>
 #include <optional>
 
 #include "platform/document/KIVDocument.h"
@@ -25,6 +24,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdVersioningServices.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdReadSetting.h"
 #include "product/model/PrdRoots.h"
 #include "product/update/KIVPrdUpdateInputs.h"
@@ -120,10 +120,10 @@ ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVBaseUnk
 
 /// Another application keeps its annotations in an attribute that it adds to the product.
 void UpdateAnnotationSets(const KIVISpecAttrAccess_var& product) {
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> sets(
-      product->ListValues(product->GetAttrKey("TPSSets"), "KIVISpecObject"));
-  if (!sets) return;
-  for (const KIVISpecObject_var set : *sets) set->Update();
+  for (const KIVISpecObject_var set :
+       TakeList(product->ListValues(product->GetAttrKey("TPSSets"), "KIVISpecObject"))) {
+    set->Update();
+  }
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include "product/update/KIVPrdLightUpdate.h"
 
-#include <memory>
-
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjectExt.h"
@@ -16,12 +14,11 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
 #include "product/update/PrdUpdateProviders.h"
 
 namespace {
-
-using OwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
 
 KIVUnicodeString LowestWorkModeOf(const KIVIProduct_var& product) {
   KIVUnicodeString mode;
@@ -50,9 +47,8 @@ bool AreMyCstUpToDate(const KIVIProduct_var& reference) {
   if (!KIVISpecObject_var(geometry)->IsUpToDate()) return false;
 
   KIVListValKIVBaseUnknown_var* list = nullptr;
-  if (FAILED(geometry->ListConnections(list, "KIVIConnection")) || !list) return true;
-  const OwnedList connections(list);
-  for (const KIVIConnection_var connection : *connections) {
+  if (FAILED(geometry->ListConnections(list, "KIVIConnection"))) return true;
+  for (const KIVIConnection_var connection : TakeList(list)) {
     KIVISpecObject_var constraint;
     if (FAILED(FromConnectionToShape(connection, constraint)) || !constraint) continue;
     if (!constraint->IsUpToDate()) return false;
@@ -160,7 +156,7 @@ bool KIVPrdLightUpdate::CheckItself(const KIVISpecObject_var& feature,
 }
 
 void KIVPrdLightUpdate::UpdateConnectors(const KIVIProduct_var& product) {
-  const OwnedList connectors(GetConnectorsFromProduct(product));
-  if (!connectors || LowestWorkModeOf(product) != "EditMode") return;
-  for (const KIVBaseUnknown_var& connector : *connectors) CheckUpdate(connector);
+  const auto connectors = TakeList(GetConnectorsFromProduct(product));
+  if (connectors.IsEmpty() || LowestWorkModeOf(product) != "EditMode") return;
+  for (const KIVBaseUnknown_var& connector : connectors) CheckUpdate(connector);
 }

@@ -1,12 +1,11 @@
 #include "product/update/KIVPrdUpdatePrereqsServices.h"
 
-#include <memory>
-
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
 #include "product/update/KIVPrdUpdateListener.h"
 #include "product/update/KIVPrdUpdatePrecedenceGraph.h"
@@ -26,9 +25,8 @@ std::vector<KIVIProduct_var> GetUpdateContextualAncestries(const KIVIProduct_var
   std::vector<KIVIProduct_var> products;
   for (int context = 1, count = reference->GetContextCount(); context <= count; ++context) {
     KIVListValKIVBaseUnknown_var* list = nullptr;
-    if (FAILED(reference->GetObjectsFromContext(context, list)) || !list) continue;
-    const std::unique_ptr<KIVListValKIVBaseUnknown_var> inputs(list);
-    for (const KIVBaseUnknown_var& input : *inputs) {
+    if (FAILED(reference->GetObjectsFromContext(context, list))) continue;
+    for (const KIVBaseUnknown_var& input : TakeList(list)) {
       if (const KIVIProduct_var product = PointedProductOf(input)) products.push_back(product);
     }
   }

@@ -1,5 +1,3 @@
-#include <memory>
-
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVIUpdateProvider.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"

@@ -1,6 +1,5 @@
 #include "product/update/KIVPrdUpdateServices.h"
 
-#include <memory>
 #include <optional>
 #include <unordered_set>
 #include <vector>
@@ -22,16 +21,12 @@
 
 namespace {
 
-using OwnedList = std::unique_ptr<KIVListValKIVBaseUnknown_var>;
-
 bool IsSoft(const KIVIBlockMovable_var& product) { return product && product->IsSoft(); }
 
 bool PrdHoldsRuleBase(const KIVISpecAttrAccess_var& reference) {
-  const OwnedList sets(
-      reference->ListValues(kPrdKeys.ASMPRODUCT_AttrForLiterals, "KIVICkeRelationSet"));
-  if (!sets) return false;
   KIVListValKIVISpecObject_var ruleBases;
-  for (const KIVIParmPublisher_var set : *sets) {
+  for (const KIVIParmPublisher_var set :
+       TakeList(reference->ListValues(kPrdKeys.ASMPRODUCT_AttrForLiterals, "KIVICkeRelationSet"))) {
     if (set) set->GetDirectChildren("KIVIRuleBase", ruleBases);
   }
   return !ruleBases.IsEmpty();
@@ -61,10 +56,7 @@ class LinkCollector {
     if (!reference) return;
     if (IsSoft(product)) PrdRetrieveSoftPrdsToLink(product);
 
-    KIVListValKIVBaseUnknown_var* list = nullptr;
-    if (FAILED(reference->ListChildren(1, "KIVIProduct", list)) || !list) return;
-    const OwnedList children(list);
-    for (const KIVIProduct_var child : *children) {
+    for (const KIVIProduct_var child : PrdAllComponentsOf(reference, "KIVIProduct")) {
       if (KIVIPrdGhost_var(child)->IsActive()) {
         IsSoft(child) ? PrdRetrieveSoftPrdsToLink(child) : m_instances.push_back(child);
       }
@@ -74,9 +66,7 @@ class LinkCollector {
   }
 
   void PrdRetrieveSoftPrdsToLink(const KIVIProduct_var& soft) {
-    const OwnedList descendants(soft->GetAllChildren("KIVIProduct"));
-    if (!descendants) return;
-    for (const KIVIProduct_var each : *descendants) {
+    for (const KIVIProduct_var each : TakeList(soft->GetAllChildren("KIVIProduct"))) {
       if (!IsSoft(each) && IsSoft(each->GetFatherProduct())) m_instances.push_back(each);
     }
   }
