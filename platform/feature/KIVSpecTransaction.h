@@ -28,6 +28,8 @@ class KIVSpecEntry : public KIVSlabAllocated {
   virtual void ListTouched(KIVSlabVector<kiv_feature::Feature*>&) const {}
   /// Changes nothing but whether a feature counts as up to date.
   virtual bool IsOnlyMark() const { return false; }
+  /// Is about to give a new stamp to what is there already.
+  virtual bool IsInVain() const { return false; }
 };
 
 /// One document's share of the step that KIVApplication::Transaction is recording. Borrowed.

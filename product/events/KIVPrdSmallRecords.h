@@ -56,6 +56,7 @@ class KIVSoftRigidModification : public KIVPrdSmallRecord {
 
   void Redo() override;
   void Refuse() override;
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
   KIVIBlockMovable_var m_assembly;

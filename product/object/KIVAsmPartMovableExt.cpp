@@ -64,8 +64,12 @@ class StoredPosition {
 
   HRESULT Write(const KIVMathTransformation& position) const {
     if (!m_bag) return E_FAIL;
-    double coefficients[kCoefficients];
+    double coefficients[kCoefficients], present[kCoefficients];
     position.GetCoef(coefficients);
+    if (IsLocal() && m_bag->GetDoubles(m_key, present, kCoefficients) == kCoefficients &&
+        std::ranges::equal(coefficients, present)) {
+      return S_OK;  // nothing goes out of date
+    }
     const HRESULT result = m_bag->SetDoubleList(m_key, coefficients, kCoefficients);
     if (FAILED(result)) return result;
 

@@ -90,6 +90,7 @@ void WriteName(const KIVISpecObject_var& publication, const KIVUnicodeString& na
 void RenameWithUsers(const KIVISpecObject_var& publication, const KIVUnicodeString& newName,
                      KIVBaseUnknown* addressed, bool asks) {
   const KIVUnicodeString oldName = PrdPublicNameOf(publication);
+  if (newName == oldName) return;
   auto objects = std::make_unique<KIVListValKIVBaseUnknown_var>();
   auto holders = std::make_unique<KIVListValKIVBaseUnknown_var>();
   KIVListValKIVBaseUnknown_var instances = CollectUsers(publication, *objects, *holders);

@@ -5,6 +5,7 @@
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVFeatureStore.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/testing/ForbiddenCommand.h"
@@ -196,6 +197,32 @@ TEST(Sequences, ARefusedInsertionLeavesNoLinkAndNoPartNumber) {
   Must(KIVIPrdGhost_var(shop.line.Find("Pump.1"))->Deactivate());
   EXPECT_TRUE(FAILED(shop.Paste(shop.line.Root(), shop.line.Find("Pump.1"), "KIVSpecBreakLink")));
   EXPECT_FALSE(Knows(shop.pump, "Bracket"));
+}
+
+TEST(Sequences, ACommandThatChangesNothingIsNoStepOfUndo) {
+  Shop shop(kPlain);
+  const KIVIProduct_var pump = shop.plant.Find("Pump.1"), bolt = shop.bolt.Root();
+  const std::pair<const char*, std::function<void()>> commands[] = {
+      {"move", [&] { Place(pump, 10, 0, 0); }},
+      {"rename", [&] { Must(KIVIAProduct_var(pump)->SetName("Main")); }},
+      {"reorder", [&] { Must(KIVPrdPrivateServices::ChangePosition(pump, 1)); }},
+      {"make flexible", [&] { KIVIBlockMovable_var(pump)->MakeSoftAssembly(nullptr); }},
+      {"rename a publication",
+       [&] {
+         const KIVIPrdObjectPublisher_var publisher = bolt;
+         publisher->RenamePublication(PublicNamesOf(bolt)[0], "Rim");
+       }},
+      {"deactivate", [&] { Must(KIVIPrdGhost_var(pump)->Deactivate()); }},
+  };
+  for (const auto& [name, command] : commands) {
+    SCOPED_TRACE(name);
+    const std::string before = Describe(shop);
+    shop.Do(command);
+    EXPECT_NE(Describe(shop), before);
+    shop.Do(command);
+    shop.plant.Undo();
+    EXPECT_EQ(Describe(shop), before);
+  }
 }
 
 TEST(Sequences, AnUnloadOfConnectionsThatOthersShowIsNoStepOfUndo) {

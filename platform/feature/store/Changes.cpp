@@ -143,6 +143,19 @@ class CreationChange final : public RemovalChange {
   }
 };
 
+/// Of two slots with the same key. Lists of pointers are not compared.
+bool HaveSameValue(const Slot& one, const Slot& other) {
+  if (one.state != other.state || one.Size() != other.Size()) return false;
+  const auto areEqual = [&]<class T>(T) {
+    return std::ranges::equal(one.Plain<T>(), other.Plain<T>());
+  };
+  if (one.key->HoldsTexts()) return areEqual(KIVUnicodeString());
+  if (one.key->HoldsIntegers()) return areEqual(std::int32_t());
+  if (one.key->kind == tk_double) return areEqual(double());
+  const int size = one.Size();
+  return size == 0 || (size == 1 && one.Pointers()->At(0).target == other.Pointers()->At(0).target);
+}
+
 /// Its slot brings the key and the new stamp along.
 class ValueChange final : public Change {
  public:
@@ -160,14 +173,14 @@ class ValueChange final : public Change {
     return m_slot.key->kind != tk_double || std::any_of(slots.begin(), slots.end(), isOther);
   }
 
-  /// Whether it has replaced the texts of this slot by others.
+  bool IsInVain() const override {
+    const Slot* const present = Holder().FindSlot(*m_slot.key);
+    return present && HaveSameValue(*present, m_slot);
+  }
+
+  /// Whether it has replaced the value of this slot by another.
   bool HasReplaced(const Slot& slot) const {
-    if (m_slot.key != slot.key || m_slot.state != slot.state) return false;
-    const auto isSame = [&](const Slot& other) {
-      return std::ranges::equal(other.Plain<KIVUnicodeString>(), slot.Plain<KIVUnicodeString>());
-    };
-    const Slot* const present = Holder().FindSlot(*slot.key);
-    return isSame(m_slot) && present && !isSame(*present);
+    return m_slot.key == slot.key && HaveSameValue(m_slot, slot) && !IsInVain();
   }
 
  private:
@@ -517,6 +530,9 @@ class StampChange final : public Change {
         m_isFoundAgain(isFoundAgain) {}
 
   bool IsOnlyMark() const override { return m_isOnlyMark; }
+  bool IsInVain() const override {
+    return m_mark == Mark(Holder().mark) && m_updateStamp == Holder().updateStamp;
+  }
 
   /// To those who observe it or follow it.
   bool MattersDuringReplay() const override { return Holder().rare || Holder().instances; }

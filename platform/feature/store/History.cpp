@@ -75,6 +75,8 @@ struct Step : KIVSlabAllocated {
 
   KIVSlabDeque<Item> entries;
   KIVSlabVector<Share> shares;
+  /// Has more than writes of what was there already, and news of them.
+  bool hasEffect = false;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
   /// Through which document it was undone or redone last, while nothing was done there since. With
@@ -383,8 +385,10 @@ void Close(KIVCommand*, int, void*) {
   std::unique_ptr<Step> step = TakeOpenStep();
   if (!step || step->shares.empty()) return;
   Stack dropped;
-  if (LeavesNothing(*step, serialBefore)) {
-    if (std::ranges::none_of(step->entries, &Item::IsUpkeep)) RestoreDirtiness(*step);
+  const bool leavesNothing = LeavesNothing(*step, serialBefore);
+  if (leavesNothing || !step->hasEffect) {
+    const bool hasUpkeep = std::ranges::any_of(step->entries, &Item::IsUpkeep);
+    if (leavesNothing && !hasUpkeep) RestoreDirtiness(*step);
     dropped.push_back(std::move(step));
     return EndSteps(std::move(dropped));
   }
@@ -442,7 +446,9 @@ HRESULT Register(Store& store, Record record) {
   const bool isUpkeep = history.upkeepScopes > 0;
   KIVSpecStake stake = record->GetStake();
   if (isUpkeep) stake = stake == KIVSpecStake::Work ? KIVSpecStake::Upkeep : KIVSpecStake::News;
-  OpenStepOf(store, stake).entries.emplace_back(std::move(record), isUpkeep);
+  Step& step = OpenStepOf(store, stake);
+  step.hasEffect |= !isUpkeep && stake != KIVSpecStake::News;
+  step.entries.emplace_back(std::move(record), isUpkeep);
   return S_OK;
 }
 
@@ -472,8 +478,9 @@ void Record(Store& store, std::unique_ptr<Entry> entry) {
   // Without its feature, a mark is replayed as nothing; so others can keep the step, as with a
   // choice.
   const KIVSpecStake markStake = isUpkeep ? KIVSpecStake::News : KIVSpecStake::Choice;
-  OpenStepOf(store, isMark ? markStake : KIVSpecStake::Work)
-      .entries.emplace_back(std::move(entry), isUpkeep);
+  Step& step = OpenStepOf(store, isMark ? markStake : KIVSpecStake::Work);
+  step.hasEffect = step.hasEffect || (!isUpkeep && !entry->IsInVain());
+  step.entries.emplace_back(std::move(entry), isUpkeep);
 }
 
 Entry* LatestEntry() {

@@ -238,6 +238,25 @@ TEST_F(Histories, ACommandThatRemovesAllThatItMadeIsNoStep) {
   EXPECT_EQ(line.Text("text"), "first");
 }
 
+TEST_F(Histories, ACommandThatWritesWhatIsThereIsNoStep) {
+  const auto write = [&](int count) {
+    Do([&] {
+      EXPECT_OK(line.SetText("text", "same"));
+      EXPECT_OK(line.Values()->SetInteger(line.Key("count"), count));
+      EXPECT_OK(line.Values()->SetDouble(line.Key("real"), 0.5));
+      EXPECT_OK(line.Put("one", pump1));
+      KIVSpecObjServices::ChronoTop(line, 0);
+    });
+  };
+  const auto count = [&] { return line.Values()->GetInteger(line.Key("count")); };
+  for (const int each : {1, 2, 2}) write(each);
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(count(), 1);
+  write(1);
+  EXPECT_OK(lineDocument->Redo());
+  EXPECT_EQ(count(), 2);
+}
+
 TEST_F(Histories, WhatUpkeepMarksIsSavedUnlessTheNextOpenFindsItAgain) {
   line->AddINObject(pump.Get());
   lineDocument->SetDirty(0);

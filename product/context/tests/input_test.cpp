@@ -802,6 +802,7 @@ TEST_F(Proxies, OfInputsLiveExactlyAsLongAsSomebodyHoldsThem) {
       history.push_back(history.back());
       history.back()[which] = action < 12 ? int(face) : -1;
       application.Do([&] {
+        bracket.Root()->SetPartNumber(("Step " + std::to_string(step)).c_str());  // makes it one
         if (action < 12) {
           Aim(input, action % 2 ? Form::Virtual : Form::Direct, "Pump.1", faces[face]);
         } else if (action == 12) {
