@@ -42,11 +42,11 @@ class KIVApplication : public KIVCommand {
   /// Also from inside the call; nothing when there is no such subscription.
   void RemoveSubscribe(int event, KIVCommand* who);
 
-  /// One command of the user: one step of undo, one delivery of queued events. An exception takes
-  /// all its changes back and is logged; a platform error becomes the last error and gives
-  /// E_FAIL, anything else E_UNEXPECTED. Inside another transaction, of whichever application, it
-  /// only runs the work, and errors pass on to the outer one. What a subscriber of
-  /// `KIVTransactionClosed` throws is logged only: the changes stay.
+  /// One command of the user: one step of undo, or none when it changes nothing, and one delivery
+  /// of queued events. An exception takes all its changes back and is logged; a platform error
+  /// becomes the last error and gives E_FAIL, anything else E_UNEXPECTED. Inside another
+  /// transaction, of whichever application, it only runs the work, and errors pass on to the outer
+  /// one. What a subscriber of `KIVTransactionClosed` throws is logged only: the changes stay.
   HRESULT Transaction(const std::function<void()>& work);
   /// Announces the end alone: for changes made outside `Transaction`, and after undo and redo.
   void EndTransaction();
