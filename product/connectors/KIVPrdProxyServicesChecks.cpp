@@ -1,3 +1,4 @@
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 
 #include <optional>
@@ -30,11 +31,8 @@ std::optional<_SEQUENCE_octet> ExpectedLink(const KIVIConnector_var& connector) 
   if (values && values->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
     return values->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
   }
-  const KIVIProduct_var product(connector->GiveAssociatedConnectable());
-  const KIVIProduct_var father = product ? product->GetFatherProduct() : nullptr;
-  const KIVIProduct_var fatherReference = father ? father->GetReferenceProduct() : nullptr;
-  const KIVISpecObject_var instance(fatherReference ? product->FindInstance(fatherReference)
-                                                    : nullptr);
+  const KIVISpecObject_var instance =
+      KIVPrdPrivateServices::PrdGiveFirstInstance(connector->GiveAssociatedConnectable());
   _SEQUENCE_octet link;
   if (!instance || FAILED(instance->GetSequenceReference(link))) return std::nullopt;
   return link;

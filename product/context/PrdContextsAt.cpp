@@ -290,9 +290,9 @@ KIVIProduct_var LoadedAlone(const KIVIProduct_var& component) {
 KIVListPtrKIVDocument ListDocumentsAround(const KIVListValKIVBaseUnknown_var& products) {
   KIVListPtrKIVDocument holders;
   for (const KIVIProduct_var product : products) {
-    const KIVIProduct_var father = product->GetFatherProduct();
-    const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
-    if (reference) holders.Append(PrdDocumentOf(reference));
+    if (KIVDocument* const holder = PrdReferenceDocumentOf(product->GetFatherProduct())) {
+      holders.Append(holder);
+    }
   }
   holders.RemoveDuplicates();
   KIVListPtrKIVDocument around = PrdListPointingAtAny(holders);

@@ -24,6 +24,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -128,14 +129,14 @@ unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
   if (KIVPrdIsAProductFromKIVPart(PrdGiveDocRootProduct(document))) return 0;
   KIVListValKIVBaseUnknown_var* listed = nullptr;
   if (const KIVIExternalLinks_var linking{document}) (void)linking->ListLinks(listed);
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> links(listed);
-  if (!links || links->IsEmpty()) return 0;
+  const KIVListValKIVBaseUnknown_var links = TakeList(listed);
+  if (links.IsEmpty()) return 0;
 
   KIVListValKIVBaseUnknown_var forbidden{KIVBaseUnknown_var(product)};
   for (auto father = product->GetFatherProduct(); father; father = father->GetFatherProduct()) {
     forbidden.Append(KIVBaseUnknown_var(father->GetReferenceProduct()));
   }
-  for (const KIVIExternalLink_var link : *links) {
+  for (const KIVIExternalLink_var link : links) {
     KIVIDocRoots_var linked = link ? link->GetPointedObject() : nullptr;
     if (linked && CyclicityBetweenProducts(&forbidden, PrdGiveDocRootProduct(linked))) return 1;
   }

@@ -1,5 +1,3 @@
-#include <memory>
-
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -11,6 +9,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdLists.h"
 
 namespace {
 
@@ -64,8 +63,7 @@ class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLi
     const KIVIConnection_var connection(this);
     if (!attributes || !connection) return Refuse(link);
 
-    const std::unique_ptr<KIVListValKIVUnicodeString> families(connection->ListFamilies());
-    const int position = families ? families->Locate(role) : 0;
+    const int position = TakeList(connection->ListFamilies()).Locate(role);
     const KIVISpecObject_var family =
         position ? attributes->GetSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, position)
                  : AddFamily(attributes, role);

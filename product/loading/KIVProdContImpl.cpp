@@ -1,7 +1,5 @@
 #include "product/loading/KIVProdContImpl.h"
 
-#include <memory>
-
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIStoredProjectFlag.h"
@@ -24,6 +22,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdDocumentProviders.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUps.h"
 #include "product/model/PrdUpgrade.h"
@@ -64,8 +63,7 @@ void BindClipboardFormats() {
 void LoadKnowledgeTypes() {
   const KIVITypeDictionary_var dictionary = KIVGlobalFunctions::GetTypeDictionary();
   if (!dictionary) return;
-  const std::unique_ptr<KIVListValKIVUnicodeString> packages(dictionary->ListPackages());
-  if (packages && packages->Locate("ProductPackage")) return;
+  if (TakeList(dictionary->ListPackages()).Locate("ProductPackage")) return;
   (void)KIVParmDictionary::LoadLibrary("KIVPrdNlsTypeLibrary");
 }
 

@@ -6,6 +6,7 @@
 #include "platform/system/KIVDownCast.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/naming/KIVAliasModification.h"
@@ -82,11 +83,10 @@ KIVBasicNameServer* KIVEPrdBaseProperties::Server() {
 
 KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
   if (IsServerFilled()) return m_rare->server;
-  const std::unique_ptr<KIVListValKIVBaseUnknown_var> components(
-      KIVISpecAttrAccess_var(this)->ListValues(kPrdKeys.ASMPRODUCT_Component, "KIVIPrdProperties"));
   KIVListPtrKIVIAlias aliases;
-  for (int position = 1; components && position <= components->Size(); ++position) {
-    aliases.Append(KIVIAlias_var((*components)[position]));  // it lives as long as the component
+  for (const KIVIAlias_var name : TakeList(KIVISpecAttrAccess_var(this)->ListValues(
+           kPrdKeys.ASMPRODUCT_Component, "KIVIPrdProperties"))) {
+    aliases.Append(name);  // it lives as long as the component
   }
   (void)Server()->InitWithList(aliases);  // the conflicts can be asked for
   for (KIVIAlias* const alias : aliases) NoteComponent(alias);

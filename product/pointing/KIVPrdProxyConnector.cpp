@@ -11,6 +11,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdQueries.h"
 
@@ -90,9 +91,7 @@ bool KIVPrdProxyConnector::StandsInForProduct() {
   const KIVIProductContext_var loading = product->GetReferenceProduct();
   if (loading && loading->GetWorkMode() == WM_DESIGN) return false;
 
-  const KIVIProduct_var father = product->GetFatherProduct();
-  const KIVIProduct_var design = father ? father->GetReferenceProduct() : nullptr;
-  const KIVISpecObject_var instance = design ? product->FindInstance(design) : nullptr;
+  const KIVISpecObject_var instance = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
   _SEQUENCE_octet link;
   return instance && SUCCEEDED(instance->GetSequenceReference(link)) &&
          IsPointingAt(m_proxy, link) == S_OK;

@@ -5,8 +5,7 @@
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
-#include "product/events/KIVPrdServicesUI.h"
-#include "product/events/PrdRedraw.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -55,13 +54,6 @@ void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product
   if (const auto waiting = KIVIPrdTempoInverseLink_var::Existing(product)) {
     (void)waiting->RemoveTempoInverseLink(object);
   }
-}
-
-void RedrawVisibleInstances(const KIVISpecObject_var& publication) {
-  KIVSpecIterator* iterator = nullptr;
-  (void)KIVPrdServicesUI::GetAllVisualizableInstances(publication, iterator);
-  const std::unique_ptr<KIVSpecIterator> instances(iterator);
-  for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) PrdRedraw(next);
 }
 
 }  // namespace
@@ -240,7 +232,7 @@ void KIVPrdPublicationExt::Reconnect() {
       target->Reconnect();
     }
   }
-  RedrawVisibleInstances(feature);
+  PrdRedrawNodes(feature);
   PrdRecordRedraw(feature);
 }
 

@@ -23,6 +23,7 @@
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdLoadEventDispatcher.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdObjectServices.h"
@@ -193,10 +194,7 @@ class KIVProductStrAnalyse final : public KIVIStructureAnalyse {
   void ListDependents(const char* interfaceName, Objects*& list) override {
     if (!m_subscription && KIVPrdSettings::IsCacheOn() > 0) WatchLoads();
     Objects found = list ? *list : Objects();
-    const KIVIProduct_var self(this);
-    const KIVIProduct_var father = self->GetFatherProduct();
-    const KIVIProduct_var design = father ? father->GetReferenceProduct() : nullptr;
-    if (const KIVISpecObject_var component = design ? self->FindInstance(design) : nullptr) {
+    if (const KIVISpecObject_var component = KIVPrdPrivateServices::PrdGiveFirstInstance(this)) {
       std::vector<KIVIProduct_var> occurrences;
       PrdForEachInstance(component, [&](const auto& each) { occurrences.emplace_back(each); });
       Dependents dependents(interfaceName, found);
