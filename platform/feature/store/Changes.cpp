@@ -370,7 +370,8 @@ class PlaceChange final : public AttributeChange {
     LeaveFather(element);
     if (converts)
       willBeCopy ? BecomeCopy(element, holder, next.origin) : CeaseToBeCopy(element, next.name);
-    element.isLeftOver = next.kind == Standing::LeftOver;
+    const bool isLacking = willBeCopy && IsDetached(element) && !ChainBreaksOff(holder);
+    element.isLeftOver = next.kind == Standing::LeftOver || isLacking;
     if (next.kind != Standing::Outside) JoinFather(element, holder, RoleOf(element), next.index);
     holder.DropSlotIfBlank(m_key);
     const int fathers = (next.kind != Standing::Outside) - (before.kind != Standing::Outside);
@@ -382,6 +383,8 @@ class PlaceChange final : public AttributeChange {
       SpreadOrigin(element);
     }
     if (converts && next.kind == Standing::Outside) ReleaseCopiesOf(element, holder, m_key);
+    const bool goes = next.kind == Standing::Outside && !element.IsAlive();
+    if (goes && before.kind == Standing::LeftOver) LeaveToFormer(element);
     if (converts || fathers != 0) Follow(holder, element, converts);
   }
 

@@ -284,18 +284,9 @@ class Cloner {
     // A namesake of what was removed is something else.
     const bool isRemoved = shown.life == Life::Absent;
     Feature* same = isRemoved ? SameByOrigin(to, shown) : Same(to, shown);
-    if (!same && ChainBreaksOff(to)) {
+    if (!same && (KeepsAllOf(to) || ChainBreaksOff(to))) {
       same = &Create(*shown.type, shown.type->feature, *to.container, shown.Name());
       PutInAsCopy(*same, to, role, shown.Origin());
-    }
-    if (!same && KeepsAllOf(to)) {
-      // It waits for what is removed in another document; one from its own would go for good.
-      Feature* awaited = to.reference ? SameByOrigin(*to.reference, shown) : nullptr;
-      if (!awaited) awaited = shown.reference;
-      while (awaited && StoreOf(*awaited) == StoreOf(to)) awaited = awaited->reference;
-      if (!awaited) return;
-      Feature& waiting = Clone(shown, element, awaited, *to.container);
-      return PutInAsCopy(waiting, to, role, shown.Origin());
     }
     if (!same || !same->isCopy || !IsPresent(*same)) return;
     if (shown.hasOwnName) WriteName(*same, shown.name);

@@ -190,7 +190,7 @@ class Feature final : public KIVBaseUnknown {
   /// The undo of the step in which it was made removes it, by itself or with its father.
   bool goesWithItsStep : 1 = false;
   bool isReached : 1 = false;  ///< By a walk that runs no foreign code and clears it again.
-  bool isInFile : 1 = false;   ///< As of the load or the latest save.
+  bool isInFile : 1 = false;   ///< As of the load or the latest save, or one of its identity is.
   bool isBuried : 1 = false;   ///< See Bury.
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
@@ -200,8 +200,8 @@ class Feature final : public KIVBaseUnknown {
   bool isStored : 1 = false;
   bool isChanged : 1 = false;  ///< Its number is on the store's list for the next save.
   bool hasOwnName : 1 = false;
-  /// Was a copy until its father was plugged to another reference. Of a copy: its element had been
-  /// removed when it was saved; it goes when that cannot come back.
+  /// Was a copy until its father was plugged to another reference. Of a copy: another document has
+  /// removed its element or replaced what that lay in; it goes when that cannot come back.
   bool isLeftOver : 1 = false;
   bool isInLifeCycle : 1 = false;
   bool knowsItIsGone : 1 = false;

@@ -386,7 +386,8 @@ bool MayElementComeBack(const Feature& copy) {
   if (World::Get().idsInClipboard.contains(origin)) return true;
   const auto mayHaveIt = [&](const Store& store) {
     const Feature* const known = store.members.Find(origin.number);
-    return (known && known->id == origin) || (!store.isRecording && &store != StoreOf(copy));
+    return (known && known->id == origin) || store.stepCount > 0 ||
+           (!store.isRecording && &store != StoreOf(copy));
   };
   // A close without a save may bring back who had it in the place of a level that has changed.
   const Feature* level = copy.father->reference;

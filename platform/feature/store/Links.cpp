@@ -493,6 +493,26 @@ void Detach(Feature& copy) {
   }
 }
 
+void LeaveToFormer(const Feature& element) {
+  const Feature* const former = element.reference;
+  if (!former || !StoreOf(*former)) return;
+  HeldList copies = InstancesOf(element);
+  for (std::size_t i = 0; i < copies.size(); ++i) {
+    const Held copy = copies[i];
+    if (!copy->isCopy) continue;
+    if (StoreOf(*copy) == StoreOf(element)) {
+      for (Held& instance : InstancesOf(*copy)) copies.push_back(std::move(instance));
+      continue;
+    }
+    SetOrigin(*copy, former->Origin());
+    Detach(*copy);
+    if (copy->life == Life::Gone) continue;
+    copy->isLeftOver = true;
+    World::Get().lostCopies[copy->serial] = copy;
+    Refresh(*copy);
+  }
+}
+
 void Reattach(Feature& feature) { ReattachUnlessUnderWay(feature, nullptr); }
 
 namespace {

@@ -70,6 +70,9 @@ Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin);
 void AttachCopy(Feature& copy, Feature& element);
 /// It loses its element, and so do the copies below it. Those that never had data go.
 void Detach(Feature& copy);
+/// The element was a copy, and has gone after its father got another reference. Should that never
+/// be saved, it is back as that copy. So those in other documents wait for it under that identity.
+void LeaveToFormer(const Feature& element);
 /// After its reference has changed: the copies below it and below its instances look for their
 /// elements again.
 void Reattach(Feature& feature);

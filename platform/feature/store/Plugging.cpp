@@ -6,6 +6,7 @@
 #include "platform/feature/KIVISpecSynchronize.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Kept.h"
+#include "platform/feature/store/Links.h"
 #include "platform/feature/store/Values.h"
 
 namespace kiv_feature {
@@ -77,6 +78,7 @@ void Thaw(Feature& instance, const KeySet& keys) {
   for (const Key* key : frozen) {
     if (instance.IsAlive()) Thaw(instance, *key);
   }
+  Reattach(instance);  // What has waited in other documents for what it shows now finds that.
 }
 
 void Settle(Feature& instance, const KeySet& keys, Settling settling) {

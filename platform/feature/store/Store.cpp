@@ -153,6 +153,7 @@ void ExchangeIds(Feature& feature, KIVFeatureId id) {
   feature.id = id;
   Enlist(feature);
   if (other) {
+    feature.isInFile |= other->isInFile;
     other->id = former;
     Enlist(*other);
   }

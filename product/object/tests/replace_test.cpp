@@ -340,28 +340,85 @@ TEST_F(Replacing, LeavesWhatAssembliesAboveHaveSaidOfTheInsideUntilItIsSaved) {
   const auto saveAbove = [&] {
     for (const auto& above : {site, plant}) Must(KIVDocumentServices::Save(above.Document()));
   };
-  enum Turn { Nothing, AboveIsReopened, PumpIsPutBack, IsSaved };
-  for (const Turn turn : {Nothing, AboveIsReopened, PumpIsPutBack, IsSaved}) {
-    SCOPED_TRACE(turn);
+  const auto exchange = [&](const TestAssembly& by) {
+    application.Do([&] { Must(Replace(line.Find("Pump.1"), by.Root())); });
+  };
+  const auto reconcile = [&](const TestAssembly& with) {
+    application.Do([&] { Reconcile(line.Find("Pump.1"), with.Root()); });
+  };
+  const auto saveBelow = [&] { Must(KIVDocumentServices::Save(line.Document())); };
+  std::string after = before;
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"exchanged", [&] { exchange(motor); }},
+      {"exchanged before those above are reopened",
+       [&] {
+         exchange(motor);
+         saveAbove();
+         Must(KIVDocumentServices::Remove(site.Document()));  // The plant goes along.
+         (void)TestAssembly::Open(file);
+       }},
+      {"exchanged, and removed for good",
+       [&] {
+         exchange(motor);
+         application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
+         for (const auto& each : {line, plant, site}) each.Document()->EmptyUndo();
+       }},
+      {"reconciled and exchanged",
+       [&] {
+         reconcile(motor);
+         exchange(motor);
+       }},
+      {"reconciled once more by a redo",
+       [&] {
+         reconcile(motor);
+         line.Undo();
+         line.Redo();
+       }},
+      {"reconciled, and back after a save",
+       [&] {
+         reconcile(motor);
+         saveBelow();
+         application.Do([&] { line.Add(line.Root(), "Shelf"); });
+         for (int i = 0; i < 2; ++i) line.Undo();
+         saveBelow();
+       }},
+      {"exchanged and put back",
+       [&] {
+         exchange(motor);
+         exchange(pump);
+         saveBelow();
+       }},
+      {"exchanged and saved",
+       [&] {
+         exchange(motor);
+         after = site.Dump();
+         saveBelow();
+       }},
+  };
+  for (const auto& [what, happen] : cases) {
+    SCOPED_TRACE(what);
     CloseAllDocuments();
     for (const TestAssembly& each : {motor, line, site}) (void)TestAssembly::Open(each.Path());
-    application.Do([&] { Must(Replace(line.Find("Pump.1"), motor.Root())); });
-    const std::string after = site.Dump();
-    if (turn == PumpIsPutBack) {
-      application.Do([&] { Must(Replace(line.Find("Pump.1"), pump.Root())); });
-    }
+    happen();
     saveAbove();
-    if (turn == AboveIsReopened) {
-      Must(KIVDocumentServices::Remove(site.Document()));  // The plant goes along.
-      (void)TestAssembly::Open(file);
-      saveAbove();
-    }
-    if (turn >= PumpIsPutBack) Must(KIVDocumentServices::Save(line.Document()));
     CloseAllDocuments();
-    EXPECT_EQ(TestAssembly::Open(file).Dump(), turn == IsSaved ? after : before);
+    EXPECT_EQ(TestAssembly::Open(file).Dump(), after);
     EXPECT_THAT(KIVDumpDocument(plant.Document()) + KIVDumpDocument(site.Document()),
                 testing::Not(testing::HasSubstr("left-over")));
   }
+}
+
+TEST_F(Replacing, WithTheFormerReferenceAgainAnAssemblyAboveIsFlexibleAtOnce) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  Place(plant.Find("Line.1/Pump.1/Bolt.1"), 0, 5, 0);
+  plant.Save(folder);
+  const KIVUnicodeString file = plant.Path();
+  Must(KIVDocumentServices::Remove(plant.Document()));
+  application.Do([&] { Reconcile(line.Find("Pump.1"), motor.Root()); });
+  const TestAssembly above = TestAssembly::Open(file);
+  application.Do([&] { Reconcile(line.Find("Pump.1"), pump.Root()); });
+  EXPECT_TRUE(KIVIBlockMovable_var(above.Find("Line.1/Pump.1"))->IsSoft());
 }
 
 /// Two assemblies above the line, which are opened after a reconciliation that is then undone.
