@@ -121,6 +121,12 @@ bool IsEmpty(const KIVISpecAttrAccess_var& publication) {
          !publication->HasValue(kPrdKeys.PUBLISHING_Etiquette);
 }
 
+/// Whether another document than that of the connection tells which part stands there.
+bool StandsElsewhere(const KIVIProduct_var& publisher, const KIVISpecObject_var& connection) {
+  const KIVIProduct_var component = KIVPrdPrivateServices::PrdGiveFirstInstance(publisher);
+  return PrdDocumentOf(component) != PrdDocumentOf(connection);
+}
+
 /// A product whose reference is not loaded cannot tell what it publishes.
 bool KnowsItsPublications(const KIVIProduct_var& publisher) {
   const KIVNoLoadScope noLoad;
@@ -434,6 +440,8 @@ void KIVConnectionExt::Reconnect() {
         if (const KIVIPublicationImpacts_var next{publication}; next && isUser) next->Reconnect();
       } else if (isWaiting) {
         stillAwaited.insert(target.publisher);
+      } else if (StandsElsewhere(target.publisher, self)) {
+        Register(target);  // the part that had the name is back if its exchange is never saved
       } else if (family.OwnsPaths()) {
         RemovePath(family, position);
       }

@@ -10,6 +10,7 @@
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/PrdObjectHelpers.h"
@@ -44,6 +45,8 @@ class Connector {
     return KIVIProduct_var(
                m_feature->GetObject(kPrdKeys.CONNECTOR_ShapeConnector, 0, IN_SESSION)) != nullptr;
   }
+
+  bool LiesIn(const KIVDocument* document) const { return PrdDocumentOf(m_feature) == document; }
 
   bool HasOwnLink() const {
     return KIVSpecIsLocalValue(Feature(), kPrdKeys.CONNECTOR_ShapeConnector) == S_OK;
@@ -204,8 +207,11 @@ void KIVPrdConciliator::RetargetConnectorsByPosition(const Move& move) {
 }
 
 void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
-  const auto release = [](const Connector& connector, int) {
+  const KIVDocument* const own = PrdDocumentOf(move.instance);
+  const auto release = [own](const Connector& connector, int) {
     const Connector::Kind kind = connector.GetKind();
+    // Those of other documents lead nowhere now, and are back if the replacement is never saved.
+    if (kind != Connector::Techno && !connector.LiesIn(own)) return connector.TellUsers();
     if (kind == Connector::Shape) {
       if (!connector.PointsAtProduct()) connector.Cut();
       return;

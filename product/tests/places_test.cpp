@@ -470,28 +470,35 @@ TEST_F(JointsAbove, AreBackWhenAReplacementThatTheyHaveSeenIsNeverSaved) {
   const TestPart nut("Nut");
   nut.AddBox(1, 1, 1);
   nut.Save(folder);
+  const KIVISpecObject_var box = KIVShapeServices::ListShapes(bolt.Document())[1];
+  (void)KIVIPrdObjectPublisher_var(bolt.Root())
+      ->Publish("Seat",
+                bolt.Root()->AddConnector(KIVShapeServices::FindElement(box, "Face.4"), nullptr));
   for (const char* const path : {"Pump.1/Bolt.1", "Pump.1/Head.1/Bolt.1"}) {
     Join(line, line.Find(path));
     Join(plant, plant.Find(std::string("Line.1/") + path));  // at the connector of the line
     Join(plant, plant.Find(std::string("Line.1/") + path), "Face.3");
+    Join(plant, plant.Find(std::string("Line.1/") + path), "Face.4");  // at its public name
   }
   plant.Save(folder);
   const KIVUnicodeString file = plant.Path();
   const std::string before = Describe(plant);
-  for (const bool isSaved : {false, true}) {
-    SCOPED_TRACE(isSaved);
+  enum Turn { IsReconciled, IsExchanged, IsSaved };
+  for (const Turn turn : {IsReconciled, IsExchanged, IsSaved}) {
+    SCOPED_TRACE(turn);
     const TestAssembly other = TestAssembly::Open(nut.Path());
-    for (const char* const component : {"Bolt.1", "Head.1"}) {
+    for (const char* const name : {"Bolt.1", "Head.1"}) {
       application.Do([&] {
-        KIVIProduct_var successor;
-        ASSERT_TRUE(pump.Root()->ReplaceProduct(pump.Find(component), other.Root(), successor));
+        const KIVIProduct_var component = pump.Find(name);
+        KIVIProduct_var successor = turn == IsReconciled ? component : nullptr;
+        ASSERT_TRUE(pump.Root()->ReplaceProduct(component, other.Root(), successor));
       });
     }
     const std::string after = Describe(plant);
     for (const auto& above : {plant, line}) Must(KIVDocumentServices::Save(above.Document()));
-    if (isSaved) Must(KIVDocumentServices::Save(pump.Document()));
+    if (turn == IsSaved) Must(KIVDocumentServices::Save(pump.Document()));
     CloseAllDocuments();
-    EXPECT_EQ(Describe(TestAssembly::Open(file)), isSaved ? after : before);
+    EXPECT_EQ(Describe(TestAssembly::Open(file)), turn == IsSaved ? after : before);
   }
 }
 
