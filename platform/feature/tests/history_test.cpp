@@ -9,6 +9,7 @@
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/tests/Model.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVTime.h"
 
 namespace {
 
@@ -447,6 +448,7 @@ TEST_F(Histories, AnotherReferenceForAComponentThatHadLostItsOwnIsTakenBackExact
 
 // The first places need no entries of their own; those of the very next step do.
 TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
+  KIVSetClock([] { return 1'800'000'000; });  // The document tells when it was changed last.
   Node made;
   const auto places = [&] {
     return std::vector{PlaceOf(made), PlaceOf(made.At("children")),
@@ -473,6 +475,7 @@ TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
   ASSERT_OK(lineDocument->Undo());
   EXPECT_THAT(places(), ElementsAre(1, 2, inherited));
   EXPECT_FALSE(made->IsUpToDate());
+  KIVSetClock({});
 }
 
 TEST_F(Histories, ARecordThatThrowsDoesNotStopTheReplay) {
