@@ -17,6 +17,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
 
@@ -72,6 +73,10 @@ void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
 void UpdateForNewTarget(const KIVISpecObject_var& publication) {
   publication->SetUpToDate(0);
   publication->Update();
+  PrdForEachInstance(publication, [](const KIVBaseUnknown_var& copy) {
+    const KIVPrdRelayUserUpdate_var watcher = KIVIPrsLateDependencies_var::Existing(copy);
+    if (watcher) watcher->WatchAgain();
+  });
 
   std::unordered_set<KIVBaseUnknown_var> told;
   const std::function<void(const KIVBaseUnknown_var&)> tellUsers = [&](const auto& copy) {
