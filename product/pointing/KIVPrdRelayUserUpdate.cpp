@@ -379,15 +379,16 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
   if (!relay->Answers<KIVISpecObject>()) return true;
   const KIVISpecObject_var input = InputOf(relay);
   if (!input) return false;
-  AddINObject(input);
   const Target target = dependencies.isTargetSeen ? Target::Seen : TargetOf(input);
+  // Asked for the first time, it may mark whoever watches it, and no undo would take that back.
+  const bool isInputUpToDate = target == Target::Seen && input->IsUpToDate();
+  AddINObject(input);
   if (target == Target::Lost) {
     m_hasLostTarget = true;
     m_isListSynchro = false;
   }
   if (target != Target::Seen) return false;
-  if (!input->IsUpToDate() ||
-      (!known.IsEmpty() && known[known.Size()] != input->GetUpdateStamp())) {
+  if (!isInputUpToDate || (!known.IsEmpty() && known[known.Size()] != input->GetUpdateStamp())) {
     m_isListSynchro = false;
   }
   return true;

@@ -109,6 +109,12 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
     });
   }
 
+  /// As an application does after each open.
+  void Connect() {
+    Shape()->AddINObject(Stored());
+    if (!Stored()->IsUpToDate()) Shape()->SetUpToDate(0);
+  }
+
   void LoadOrUnload() {
     log += isLoaded ? "unload; " : "load; ";
     KIVIProduct_var neighbour = Neighbour();
@@ -125,6 +131,9 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
   }
 
   bool IsThere() const { return isLoaded && !isOff; }
+  static KIVISpecObject_var BoxOf(const TestDocument& part) {
+    return KIVShapeServices::ListShapes(part.Document())[1];
+  }
   KIVISpecObject_var Stored() const { return InputsOf(bracket.Root(), 1).at(0); }
   KIVISpecObject_var Shape() const { return BoxOf(bracket); }
   KIVIProduct_var Neighbour() const { return Holder().Find(name); }
@@ -139,17 +148,8 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
   bool hasChanged = false;  ///< And the shape has not been updated since.
 
  private:
-  static KIVISpecObject_var BoxOf(const TestDocument& part) {
-    return KIVShapeServices::ListShapes(part.Document())[1];
-  }
   bool IsPublishedAbove() const { return target >= On::LowerPublication; }
   const TestAssembly& Holder() const { return IsPublishedAbove() ? cell : line; }
-
-  /// As an application does after each open.
-  void Connect() {
-    Shape()->AddINObject(Stored());
-    if (!Stored()->IsUpToDate()) Shape()->SetUpToDate(0);
-  }
 
   /// One command, which is kept, undone, or undone and redone. Answers whether it stands.
   bool Edit(const char* what, const TestDocument& document, const std::function<void()>& edit) {
@@ -193,6 +193,24 @@ TEST_P(ToldShape, HearsOfANeighbourThatMovesInThisLineAlone) {
     application.Do([&] { Place(NeighbourInLine(), x, 0, 0); });
     EXPECT_FALSE(Shape()->IsUpToDate());
     Update();
+  }
+}
+
+/// Also when nobody had asked the input since the open, so that only a question found the change.
+TEST_P(ToldShape, IsToldByAnInputThatIsUpToDateAgainAfterAnUndo) {
+  const std::function<void()> changes[] = {[&] { Place(NeighbourInLine(), 3, 0, 0); },
+                                           [&] { CutAndPaste(); }};
+  for (const bool wasAsked : {false, true}) {
+    for (const auto& change : changes) {
+      SCOPED_TRACE(testing::Message() << wasAsked << &change - changes);
+      line.Reopen(folder);
+      if (wasAsked) Connect();
+      application.Do(change);
+      EXPECT_FALSE(Stored()->IsUpToDate());
+      line.Undo();
+      EXPECT_TRUE(Stored()->IsUpToDate());
+      EXPECT_TRUE(!wasAsked || Shape()->IsUpToDate());
+    }
   }
 }
 
