@@ -27,10 +27,24 @@ struct MissedNames {
     bool areAllKnown = true;  ///< False after a walk that nobody made to follow his path.
   };
   std::unordered_map<KIVUnicodeString, Misses> byName;
-  /// By component that was renamed, whose paths have come to lead through it since.
-  std::unordered_map<KIVBaseUnknown_var, PrdPointingList> byRenamed;
+  struct Renamed {
+    int records = 0;
+    PrdPointingList keepers;  ///< Whose paths have come to lead through it since.
+  };
+  /// The components that an undo or redo can give another name.
+  std::unordered_map<KIVBaseUnknown_var, Renamed> byRenamed;
   KIVBaseUnknown_var following;
 };
+
+/// Now and then, those that are gone are dropped.
+void Remember(PrdPointingList& keepers, const KIVBaseUnknown_var& keeper) {
+  if (keepers.Find(keeper)) return;
+  keepers.Append(keeper, 0);
+  if (!std::has_single_bit(static_cast<unsigned>(keepers.Size()))) return;
+  for (const KIVBaseUnknown_var& each : TakeList(keepers.NewListOfObjects())) {
+    if (each->IsNull()) keepers.Remove(each);
+  }
+}
 
 /// In the order of their arrival there.
 void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers, bool isOneOfMany) {
@@ -81,17 +95,24 @@ void PrdNotePassedComponent(const KIVBaseUnknown* component) {
   for (; component; component = KIVSpecStructure::ReferenceOf(component)) {
     const auto renamed = byRenamed.find(component);
     if (renamed == byRenamed.end()) continue;
-    if (!renamed->second.Find(following)) renamed->second.Append(following, 0);
-    return;
+    return Remember(renamed->second.keepers, following);
   }
 }
 
-void PrdRememberLaterPathsThrough(const KIVBaseUnknown* component) {
-  KIVSessionState<MissedNames>().byRenamed[component].Clear();
+PrdLaterPaths::PrdLaterPaths(const KIVBaseUnknown_var& component) : m_component(component) {
+  MissedNames::Renamed& renamed = KIVSessionState<MissedNames>().byRenamed[component];
+  ++renamed.records;
+  renamed.keepers.Clear();
 }
 
-void PrdFollowLaterPathsThrough(const KIVBaseUnknown* component) {
-  PrdPointingList& keepers = KIVSessionState<MissedNames>().byRenamed[component];
+PrdLaterPaths::~PrdLaterPaths() {
+  auto& byRenamed = KIVSessionState<MissedNames>().byRenamed;
+  const auto renamed = byRenamed.find(m_component);
+  if (renamed != byRenamed.end() && --renamed->second.records == 0) byRenamed.erase(renamed);
+}
+
+void PrdLaterPaths::Follow() const {
+  PrdPointingList& keepers = KIVSessionState<MissedNames>().byRenamed[m_component].keepers;
   const KIVListValKIVBaseUnknown_var all = TakeList(keepers.NewListOfObjects());
   keepers.Clear();
   for (const KIVBaseUnknown_var& keeper : all) PrdFollowPathWhenReplayed(keeper);

@@ -21,11 +21,20 @@ void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
 /// And each component that it finds.
 void PrdNotePassedComponent(const KIVBaseUnknown* component);
 
-/// For a component that has got another name. The step of undo knows all whose paths lead through
-/// it; from now on, those that come later are remembered.
-void PrdRememberLaterPathsThrough(const KIVBaseUnknown* component);
-/// The undo or redo under way gives it another name: they follow their paths at the end.
-void PrdFollowLaterPathsThrough(const KIVBaseUnknown* component);
+/// Belongs to the undo record of a component's rename. The step knows all whose paths lead through
+/// the component by then; while one lives, those that come later are remembered.
+class PrdLaterPaths {
+ public:
+  explicit PrdLaterPaths(const KIVBaseUnknown_var& component);
+  PrdLaterPaths(const PrdLaterPaths&) = delete;
+  ~PrdLaterPaths();
+
+  /// The undo or redo under way gives it another name: they follow their paths at the end.
+  void Follow() const;
+
+ private:
+  const KIVBaseUnknown_var m_component;
+};
 
 /// After these components of one father have come, or have got another name: the objects whose path
 /// breaks off there for want of them, or at any instance of that father's reference, follow it as

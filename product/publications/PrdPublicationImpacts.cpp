@@ -292,9 +292,7 @@ namespace {
 class NameReturn final : public KIVPrdModification {
  public:
   explicit NameReturn(const KIVIProduct_var& component)
-      : KIVPrdModification(component, nullptr, PrdForThisProduct, 1) {
-    PrdRememberLaterPathsThrough(component);
-  }
+      : KIVPrdModification(component, nullptr, PrdForThisProduct, 1), m_laterPaths(component) {}
 
   void Redo() override { Replay(PrdRedo); }
   void Refuse() override { Replay(PrdUndo); }
@@ -303,9 +301,11 @@ class NameReturn final : public KIVPrdModification {
 
  private:
   void Replay(PrdEditionType edition) {
-    PrdFollowLaterPathsThrough(m_product);
+    m_laterPaths.Follow();
     AddModificationToDocument(edition);
   }
+
+  const PrdLaterPaths m_laterPaths;
 };
 
 }  // namespace

@@ -547,4 +547,35 @@ TEST(ManyLinks, GoAlongWithTheirTargetWhenARedoHasBroughtItBack) {
   }
 }
 
+TEST(Renames, HoldNothingOfADocumentThatIsClosed) {
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly pump("Pump"), line("Line");
+  const KIVBaseUnknown_var bolt = pump.Add(pump.Root(), "Bolt").GetComponent();
+  line.Add(line.Root(), pump);
+  Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link"))
+           ->SetProductValue(line.Find("Pump.1/Bolt.1")));
+  line.Save(folder);
+  const KIVUnicodeString file = line.Path();
+  Must(KIVDocumentServices::Remove(line.Document()));
+  application.Do([&] {
+    Must(KIVIAProduct_var(bolt)->SetName("Stud"));
+    Must(KIVIAProduct_var(pump.Add(pump.Root(), "Nut"))->SetName("Cap"));  // the latest is kept
+  });
+
+  const auto isHeldElsewhere = [](const KIVBaseUnknown_var& component) {
+    component->AddRef();
+    return component->Release() > 1;
+  };
+  std::vector<KIVBaseUnknown_var> links;
+  for (int i = 0; i < 3; ++i) {
+    const TestAssembly opened = TestAssembly::Open(file);
+    links.push_back(opened.Container()->ListMembersHere("KIVIPrdLink")[1].GetComponent());
+    Must(KIVDocumentServices::Remove(opened.Document()));
+  }
+  EXPECT_FALSE(isHeldElsewhere(links[0]));
+  CloseAllDocuments();
+  EXPECT_FALSE(isHeldElsewhere(bolt));
+}
+
 }  // namespace
