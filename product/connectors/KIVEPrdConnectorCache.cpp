@@ -4,7 +4,10 @@
 
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVSpecStructure.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnectorCache, KIVEPrdConnector, KIVDataExtension, "CONNECTOR")
 KIV_TIE(KIVIConnector, KIVEPrdConnectorCache)
@@ -50,6 +53,12 @@ bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
                                          "WRQTagConnector", "ElecPhysicalCtr",
                                          "KIVEleCableRouteCtr"};
   if (std::ranges::any_of(kConnectors, [&](const char* type) { return IsAKindOf(type) != 0; })) {
+    return false;
+  }
+  // The face of another part is seen as long as the component has that somewhere below.
+  KIVDocument* const document = PrdDocumentOf(target);
+  if (target->IsAKindOf("KIVGeometry") && document != PrdReferenceDocumentOf(GetFather()) &&
+      PrdGiveDocRootProduct(document)) {
     return false;
   }
   const KIVISpecObject_var feature(target);

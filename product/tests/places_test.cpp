@@ -466,6 +466,20 @@ TEST_F(JointsAbove, LeaveTheFaceOfAPartThatSomethingElseReplacedWhileTheyWereClo
   }
 }
 
+TEST_F(JointsAbove, SeeAFaceBelowTheirComponentOnlyWhileItsPartIsThere) {
+  const TestAssembly clamp("Clamp");
+  application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1")); });
+  application.Do([&] {
+    KIVIProduct_var successor;
+    ASSERT_TRUE(pump.Root()->ReplaceProduct(pump.Find("Bolt.1"), clamp.Root(), successor));
+  });
+  const std::string apart = Describe(plant);
+  application.Do([&] { clamp.Add(clamp.Root(), bolt); });
+  EXPECT_NE(Describe(plant), apart);
+  clamp.Undo();
+  EXPECT_EQ(Describe(plant), apart);
+}
+
 TEST_F(JointsAbove, AreBackWhenAReplacementThatTheyHaveSeenIsNeverSaved) {
   const TestPart nut("Nut");
   nut.AddBox(1, 1, 1);
