@@ -1,4 +1,3 @@
-#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 
 #include <optional>
@@ -16,6 +15,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVIVirtualLink.h"
+#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/publications/PrdPublicationImpacts.h"

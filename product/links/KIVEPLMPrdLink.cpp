@@ -21,7 +21,7 @@ int StampOf(KIVIProduct* instance) {
 /// A publication is followed on the reference of its product, where it is edited.
 KIVBaseUnknown_var OnReference(const KIVBaseUnknown_var& pointed) {
   const KIVIPrdPublication_var publication(pointed);
-  const KIVIProduct_var product = publication ? PrdPublisherOf(publication) : nullptr;
+  const KIVIProduct_var product = PrdPublisherOf(publication);
   if (!product) return pointed;
   const KIVIPrdObjectPublisher_var reference(product->GetReferenceProduct());
   const KIVBaseUnknown_var original = PrdFindPublication(reference, publication->GetName());

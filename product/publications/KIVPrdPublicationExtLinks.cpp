@@ -10,7 +10,6 @@
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/PrdIterators.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
@@ -20,7 +19,6 @@
 #include "product/publications/KIVPrdPublicationExt.h"
 #include "product/publications/KIVPrdPublicationUpdate.h"
 #include "product/publications/PrdPublicationFeature.h"
-#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 
 namespace {

@@ -2,7 +2,6 @@
 
 // What the sources of this folder share about a "PUBLISHING" feature.
 
-#include <memory>
 #include <vector>
 
 #include "platform/feature/KIVISpecAttrAccess.h"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "platform/document/KIVIAlias.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
