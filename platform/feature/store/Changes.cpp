@@ -152,8 +152,9 @@ bool HaveSameValue(const Slot& one, const Slot& other) {
   if (one.key->HoldsTexts()) return areEqual(KIVUnicodeString());
   if (one.key->HoldsIntegers()) return areEqual(std::int32_t());
   if (one.key->kind == tk_double) return areEqual(double());
-  const int size = one.Size();
-  return size == 0 || (size == 1 && one.Pointers()->At(0).target == other.Pointers()->At(0).target);
+  if (one.Size() != 1) return one.Size() == 0;
+  const Pointer &first = one.Pointers()->At(0), &second = other.Pointers()->At(0);
+  return first.target == second.target && first.wasBound == second.wasBound;
 }
 
 /// Its slot brings the key and the new stamp along.

@@ -412,6 +412,20 @@ TEST_F(Links, StayWithAFeatureThatWasACopyForAWhile) {
   }
 }
 
+TEST_F(Links, WrittenAgainAsTheyAreStayWithThePlaceThatTheyName) {
+  const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
+  const Node appended = inlet->Instanciate("appended", ContainerOf(lineDocument));
+  ASSERT_OK(bolt.Put("one", pump2.At("ports")));
+  SaveAll();
+  ASSERT_OK(KIVIUnload_var(boltDocument)->Unload());
+  Do([&] { ASSERT_OK(pump2.Put("ports", appended)); });
+  bolt = Member(boltDocument = OpenDocument(PathOf("Bolt")), "Bolt");
+  lineDocument->AddDocForUndo(boltDocument);
+  Do([&] { ASSERT_OK(bolt.Put("one", bolt.At("one"))); });
+  while (appended->GetFather()) ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(bolt.At("one"), pump2.At("ports"));
+}
+
 TEST_F(Links, OutliveADeletionThatIsNotSaved) {
   ASSERT_OK(line.Put("one", bolt1));
   SaveAll();

@@ -68,6 +68,14 @@ class Workshop {
     }
   }
 
+  /// Writes what is there.
+  void ChangeNothing() {
+    const Node node = Pick(Below(kDocuments));
+    if (!node) return;
+    if (node.IsLocal("text") == S_OK) (void)node.SetText("text", node.Text("text").c_str());
+    if (node.IsLocal("one") == S_OK) (void)node.Put("one", node.At("one"));
+  }
+
   /// Looking makes copies, which must make no difference; half of the seeds never look.
   std::string Snapshot() const {
     std::string text;
@@ -569,6 +577,7 @@ TEST(RandomChanges, AreUndoneAndRedoneExactly) {
         }
       } else {
         shop.SaveAll();
+        ASSERT_OK(application.Transaction([&] { shop.ChangeNothing(); }));  // no step
       }
       ASSERT_EQ(shop.Snapshot(), states[now]);
       if (round % 10 == 0) shop.Recount();
