@@ -22,9 +22,6 @@ class KIVAliasModification : public KIVSpecModification {
   /// document that was opened since can have brought another holder.
   void mRedo(int, KIVSetSpec&) override;
   void mRefuse(KIVSetSpec&) override;
-  KIVSpecStake GetStake() const override {
-    return m_oldName == m_newName ? KIVSpecStake::News : KIVSpecStake::Work;
-  }
 
  private:
   void Move(const KIVUnicodeString& from, const KIVUnicodeString& to);

@@ -66,8 +66,8 @@ class StoredPosition {
     if (!m_bag) return E_FAIL;
     double coefficients[kCoefficients], present[kCoefficients];
     position.GetCoef(coefficients);
-    if (IsLocal() && m_bag->GetDoubles(m_key, present, kCoefficients) == kCoefficients &&
-        std::ranges::equal(coefficients, present)) {
+    if (m_bag->GetDoubles(m_key, present, kCoefficients) == kCoefficients &&
+        std::ranges::equal(coefficients, present) && IsLocal()) {
       return S_OK;  // nothing goes out of date
     }
     const HRESULT result = m_bag->SetDoubleList(m_key, coefficients, kCoefficients);
