@@ -43,7 +43,7 @@ class KIVEPrdCtorInverseLink final : public KIVIPrdInverseLink {
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentRemoved) {
       PrdWarnLinksOfRemoval(this);
-      PrdFollowPathsWhenGone(this);
+      PrdFollowPathsAtReplayed(this);
     }
     if (to == KIVComponentGone) (void)RemoveAllInverseLinks();
     return KIVBaseUnknown::ChangeComponentState(from, to, context);

@@ -78,7 +78,7 @@ HRESULT KIVEPrdVCtorsMngr::RemoveVirtualConnectors() {
   m_byName.clear();
   for (int position = connectors.Size(); position >= 1; --position) {
     const KIVPrdVConnector_var& connector = connectors[position];
-    PrdFollowPathsWhenGone(connector);
+    PrdFollowPathsAtReplayed(connector);
     for (const KIVIVirtualLink_var link : PrdListDatedLinks(connector)) {
       if (link) (void)link->SetState(KIVVirtualLinkUnresolved);
     }
@@ -153,7 +153,7 @@ HRESULT KIVEPrdVCtorsMngr::RenameVirtualConnector(KIVPrdVConnector* connector,
 HRESULT KIVEPrdVCtorsMngr::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentRemoved) {
     const KIVListValKIVPrdVConnector_var connectors = m_connectors;  // the users leave meanwhile
-    for (const KIVPrdVConnector_var& connector : connectors) PrdFollowPathsWhenGone(connector);
+    for (const KIVPrdVConnector_var& connector : connectors) PrdFollowPathsAtReplayed(connector);
   }
   if (to == KIVComponentGone) (void)RemoveVirtualConnectors();  // each of them holds the product
   return KIVPrdStep::ChangeComponentState(from, to, context);

@@ -54,8 +54,11 @@ class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoI
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to == KIVComponentRemoved) PrdFollowPathsWhenGone(this);
-    if (to == KIVComponentGone) (void)RemoveAllInverseLinks();
+    if (to == KIVComponentGone) {
+      (void)RemoveAllInverseLinks();
+    } else {
+      PrdFollowPathsAtReplayed(this);
+    }
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }
 

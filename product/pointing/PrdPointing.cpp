@@ -158,10 +158,18 @@ void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object) {
   replayed->Add(object);
 }
 
-void PrdFollowPathsWhenGone(const KIVBaseUnknown* target) {
+void PrdFollowPathsAtReplayed(const KIVBaseUnknown* target) {
   if (!KIVSpecGetUndoRedoMode()) return;
-  for (const KIVBaseUnknown_var& each : PrdListPointing(target)) PrdFollowPathWhenReplayed(each);
-  for (const KIVBaseUnknown_var& each : PrdListWaiting(target)) PrdFollowPathWhenReplayed(each);
+  // Their paths may not lead them here any more, to take their leave.
+  for (const KIVBaseUnknown_var& each : PrdListPointing(target)) {
+    PrdFollowPathWhenReplayed(each);
+    if (each->Answers<KIVPathKeeperCalls>())
+      KIVIPrdInverseLink_var(target)->RemoveInverseLink(each);
+  }
+  for (const KIVBaseUnknown_var& each : PrdListWaiting(target)) {
+    PrdFollowPathWhenReplayed(each);
+    (void)KIVIPrdTempoInverseLink_var(target)->RemoveTempoInverseLink(each);
+  }
 }
 
 void PrdFollowMembers(const KIVIContainer_var& container, const char* kind) {

@@ -31,9 +31,9 @@ void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object);
 /// follows its path at the end.
 void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object);
 
-/// The same for all that stand or wait at something which the undo or redo under way takes away or
-/// renames. The step knows only those that were there when it was made.
-void PrdFollowPathsWhenGone(const KIVBaseUnknown* target);
+/// The same for all that stand or wait at something which the undo or redo under way takes away,
+/// brings back or renames. The step knows only those that were there when it was made.
+void PrdFollowPathsAtReplayed(const KIVBaseUnknown* target);
 
 /// All that keep a path in the document, in whichever container, do the same. Not undoable.
 void PrdFollowPathsIn(KIVDocument* document);

@@ -73,7 +73,8 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   void RemoveFromInstances(KIVBaseUnknown* pointing);
   void FinishTargetChange(KIVBaseUnknown* addressed);
 
-  PrdPointingList m_pointing;  // with their depths
-  PrdPathBreaks m_break;       // or the component whose parameter it publishes
-  bool m_isPassingOn = false;  // a call is on its way along the chain; damaged data has rings
+  PrdPointingList m_pointing;        // with their depths
+  KIVPrdPublicationExt_var m_lower;  // lists this one; the path may lead elsewhere by now
+  PrdPathBreaks m_break;             // or the component whose parameter it publishes
+  bool m_isPassingOn = false;        // a call is on its way along the chain; damaged data has rings
 };

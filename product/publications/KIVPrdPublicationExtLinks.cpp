@@ -61,6 +61,7 @@ void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product
 void KIVPrdPublicationExt::AddInverseLink(KIVBaseUnknown* pointing, int depth) {
   if (!pointing || m_pointing.Find(pointing)) return;
   m_pointing.Append(pointing, depth);
+  if (const KIVPrdPublicationExt_var upper = Of(pointing)) upper->m_lower = this;
   JoinPath();  // which does the same one level down
 }
 
@@ -113,13 +114,13 @@ int KIVPrdPublicationExt::GetInverseLinkDepth(const KIVBaseUnknown_var& pointing
 }
 
 HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void* context) {
-  if (to == KIVComponentLive) {
-    PrdFollowPathWhenReplayed(this);
-  } else if (to == KIVComponentRemoved) {
-    PrdFollowPathsWhenGone(this);
-  } else if (to == KIVComponentGone) {
+  if (to == KIVComponentGone) {
     m_pointing.Clear();
+    m_lower = nullptr;
     m_break.Clear(GetImpl());
+  } else {
+    PrdFollowPathsAtReplayed(this);
+    if (to == KIVComponentLive) PrdFollowPathWhenReplayed(this);
   }
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
@@ -157,13 +158,9 @@ void KIVPrdPublicationExt::JoinPath() {
 void KIVPrdPublicationExt::LeaveTarget() {
   KIVPrdPublicationUpdate::Of(this)->ForgetTarget();
   m_break.Clear(GetImpl());
-  if (const PrdPublicName lower = PrdLowerNameOf(this)) {
-    // The copies of this publication leave by themselves.
-    if (const auto target = Of(PrdFindPublication(lower.publisher, lower.name))) {
-      target->m_pointing.Remove(this);
-    }
-    StopWaiting(this, lower.publisher);
-  }
+  // The copies of this publication leave by themselves.
+  if (const auto lower = std::exchange(m_lower, nullptr)) lower->m_pointing.Remove(this);
+  if (const PrdPublicName lower = PrdLowerNameOf(this)) StopWaiting(this, lower.publisher);
   const KIVBaseUnknown_var connector =
       KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.PUBLISHING_Pointage);
   if (const auto links = KIVIPrdInverseLink_var::Existing(connector)) {

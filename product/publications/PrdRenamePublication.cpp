@@ -69,8 +69,8 @@ class PublicNameReturn final : public KIVPrdSmallRecord {
   explicit PublicNameReturn(KIVBaseUnknown_var publication)
       : m_publication(std::move(publication)) {}
 
-  void Redo() override { PrdForEachInstance(m_publication, PrdFollowPathsWhenGone); }
-  void Refuse() override { PrdForEachInstance(m_publication, PrdFollowPathsWhenGone); }
+  void Redo() override { PrdForEachInstance(m_publication, PrdFollowPathsAtReplayed); }
+  void Refuse() override { PrdForEachInstance(m_publication, PrdFollowPathsAtReplayed); }
 
  private:
   const KIVBaseUnknown_var m_publication;

@@ -482,7 +482,7 @@ TEST_F(Impacts, ANamesakeWhoseRenameIsUndoneTakesNobodyAlong) {
   EXPECT_EQ(FoundByConnection(unit), "Face.6 of Bolt.1");
 }
 
-TEST_F(Impacts, TheUndoOfAnExchangeOfPublicNamesLeadsBackWhoeverCameMeanwhile) {
+TEST_F(Impacts, WhoeverComesAfterAnExchangeOfPublicNamesGoesByTheNameAfterItsUndoAndRedo) {
   application.Do([&] { line.Remove(line.Find("Unit.1")); });
   application.Do([&] {
     Rename(pump.Root(), "Seat", "Other")();
@@ -491,8 +491,34 @@ TEST_F(Impacts, TheUndoOfAnExchangeOfPublicNamesLeadsBackWhoeverCameMeanwhile) {
   });
   line.Undo();
   pump.Undo();
+  pump.Redo();
+  const std::string path = TextOf(InputOf(cover), "_CntrName");
+  application.Do(Rename(pump.Root(), "Size", "Rim"));
+  EXPECT_EQ(TextOf(InputOf(cover), "_CntrName"), path);
+  pump.Undo();
+  pump.Undo();
   RenamePublications();
   EXPECT_EQ(Found(), "Face.3 of Bolt.1");
+}
+
+TEST_F(Impacts, APublicationThatMissedAnExchangeOfComponentsGoesByTheName) {
+  const KIVIProduct_var one = pump.Find("Bolt.1"), other = pump.Add(pump.Root(), bolt);
+  Publisher(unit.Root())->Publish("Top", PrdFindPublication(unit.Find("Pump.1/Bolt.1"), "Head"));
+  application.Do([&] { unit.Remove(unit.Find("Pump.1")); });
+  application.Do([&] {
+    RenameInstance(one, "Nut")();
+    RenameInstance(other, "Bolt.1")();
+    RenameInstance(one, "Bolt.2")();
+  });
+  unit.Undo();
+  for (const char* const state : {"exchanged", "undone and done again"}) {
+    application.Do(RenameInstance(one, "Nut"));
+    const KIVISpecObject_var top = PrdFindPublication(unit.Root(), "Top");
+    EXPECT_EQ(TextOf(top, "_Etiquette"), "Pump.1!Bolt.1!Head") << state;
+    pump.Undo();
+    pump.Undo();
+    pump.Redo();
+  }
 }
 
 TEST_F(Impacts, AConnectionWaitsAgainAfterTheUndoOfThePublishingThatItWaitedFor) {
