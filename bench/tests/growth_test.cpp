@@ -361,6 +361,26 @@ Work PasteOnePartAsNew(Team& team) {
   };
 }
 
+/// Two assemblies above have placed what is in the one that goes.
+Work ReplaceThePlaced(Team& team) {
+  const TestAssembly hall("Hall"), plant("Plant"), site("Site"), other("Other");
+  hall.Add(hall.Root(), team.line);
+  plant.Add(plant.Root(), hall);
+  site.Add(site.Root(), plant);
+  for (const KIVIProduct_var& line :
+       {plant.Find("Hall.1/Line.1"), site.Find("Plant.1/Hall.1/Line.1")}) {
+    for (const KIVIProduct_var& each : ChildrenOf(line)) Place(each, 1, 0, 0);
+  }
+  return [&team, hall, other] {
+    team.application.Do([&] {
+      KIVIProduct_var successor;
+      (void)hall.Root()->ReplaceProduct(hall.Find("Line.1"), other.Root(), successor);
+    });
+    hall.Undo();
+    hall.Redo();
+  };
+}
+
 TEST(Growth, OneChangeCostsTheSameAmongMany) {
   constexpr int kFew = 40, kMany = 800;
   const struct {
@@ -401,6 +421,7 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
       {"paste as new", PasteAllAsNew},
       {"paste one part as new", PasteOnePartAsNew},
       {"load what the cache shows", LoadAllThatTheCacheShows},
+      {"replace the assembly of what is placed", ReplaceThePlaced},
   };
   for (const auto& [what, prepare] : operations) {
     const auto forEach = [&, prepare = prepare](int size) {

@@ -386,12 +386,12 @@ class PlaceChange final : public AttributeChange {
     if (converts && next.kind == Standing::Outside) ReleaseCopiesOf(element, holder, m_key);
     const bool goes = next.kind == Standing::Outside && !element.IsAlive();
     if (goes && before.kind == Standing::LeftOver) LeaveToFormer(element);
-    if (converts || fathers != 0) Follow(holder, element, converts);
+    if (converts || fathers != 0) Follow(element, converts);
   }
 
-  static void Follow(Feature& holder, Feature& element, bool converts) {
+  static void Follow(Feature& element, bool converts) {
     NoteChanged(element);
-    if (converts && element.isCopy && IsDetached(element)) Reattach(holder);
+    if (converts && element.isCopy && IsDetached(element)) ReattachCopy(element);
     Refresh(element);
     RefreshCopiesOf(element);
   }

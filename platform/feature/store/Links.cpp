@@ -190,23 +190,24 @@ bool NeedsElement(const Feature& copy) {
   return (copy.id.number || HasInstances(copy)) && owner && owner != copy.father->reference;
 }
 
-void AttachBelow(const Feature& father) {
-  for (const Held& copy : CopiesBelow(father)) {
-    const bool isSearching = copy->life != Life::Gone && NeedsElement(*copy);
-    Feature* const element = isSearching ? FindElementFor(*copy) : nullptr;
-    if (copy->life == Life::Gone) continue;  // A search binds links, which leads here again.
-    if (isSearching) {
-      if (element || !IsDetached(*copy)) SetElement(*copy, element);
-      if (!element && !ChainBreaksOff(father)) {
-        if (copy->isLeftOver && !MayElementComeBack(*copy)) {
-          Purge(*copy, Cause::Deletion);
-          continue;
-        }
-        World::Get().lostCopies[copy->serial] = copy;
-      }
+void AttachBelow(const Feature& father);
+
+void AttachAgain(const Held& copy) {
+  const bool isSearching = copy->life != Life::Gone && NeedsElement(*copy);
+  Feature* const element = isSearching ? FindElementFor(*copy) : nullptr;
+  if (copy->life == Life::Gone) return;  // A search binds links, which leads here again.
+  if (isSearching) {
+    if (element || !IsDetached(*copy)) SetElement(*copy, element);
+    if (!element && !ChainBreaksOff(*copy->father)) {
+      if (copy->isLeftOver && !MayElementComeBack(*copy)) return Purge(*copy, Cause::Deletion);
+      World::Get().lostCopies[copy->serial] = copy;
     }
-    AttachBelow(*copy);
   }
+  AttachBelow(*copy);
+}
+
+void AttachBelow(const Feature& father) {
+  for (const Held& copy : CopiesBelow(father)) AttachAgain(copy);
 }
 
 void RefreshBelow(const Feature& father) {
@@ -514,6 +515,13 @@ void LeaveToFormer(const Feature& element) {
 }
 
 void Reattach(Feature& feature) { ReattachUnlessUnderWay(feature, nullptr); }
+
+void ReattachCopy(Feature& copy) {
+  AttachAgain(&copy);
+  if (copy.life == Life::Gone) return;
+  Reattach(copy);
+  for (const Held& instance : InstancesOf(*copy.father)) Reattach(*instance);
+}
 
 namespace {
 

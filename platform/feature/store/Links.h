@@ -76,6 +76,9 @@ void LeaveToFormer(const Feature& element);
 /// After its reference has changed: the copies below it and below its instances look for their
 /// elements again.
 void Reattach(Feature& feature);
+/// The same for one copy that has come, and for those that may have waited for it. Its neighbours
+/// are left alone: often they come by the thousand.
+void ReattachCopy(Feature& copy);
 /// An undo, a redo or the start-up of a document may have brought elements that were away when
 /// their copies were loaded.
 void ReattachLostCopies();
