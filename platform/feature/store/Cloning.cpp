@@ -555,17 +555,29 @@ struct KIVSpecSuccession::State {
     for (const Held& shown : InstancesOf(copy)) (void)Rebase(*shown, *present, nullptr);
   }
 
+  /// Null when it is no longer there.
+  static const Pointer* PointerOf(const Entry& entry) {
+    const Feature& holder = *entry.holder;
+    const Slot* const value = holder.IsAlive() ? OwnValue(holder, *entry.key) : nullptr;
+    return value && entry.index < value->Size() ? &value->Pointers()->At(entry.index) : nullptr;
+  }
+
   /// Unless somebody has aimed the pointer at something else meanwhile.
   static void Redirect(const Entry& entry) {
-    const auto& [holder, key, index, former, target, watched, link] = entry;
-    const Slot* const value = holder->IsAlive() ? OwnValue(*holder, *key) : nullptr;
-    if (!value || index >= value->Size() || !IsPresent(*target)) return;
-    const Feature* const present = value->Pointers()->At(index).target;
-    const bool isAnother = present && StoreOf(*present) && present != former;
+    const Pointer* const pointer = PointerOf(entry);
+    if (!pointer || !IsPresent(*entry.target)) return;
+    const Feature* const present = pointer->target;
+    const bool isAnother = present && StoreOf(*present) && present != entry.former;
     if (isAnother || !IsDead(present)) return;
-    (void)SetTarget(*holder, *key, target, index + 1);
-    for (const Key* each : watched) AddDependency(*holder, *target, each);
-    if (!watched.empty()) KIVISpecObject_var(holder)->SetUpToDate(0);
+    (void)SetTarget(*entry.holder, *entry.key, entry.target, entry.index + 1);
+  }
+
+  /// Once pointers from other documents have found the successor too.
+  static void GoOnWatching(const Entry& entry) {
+    const Pointer* const pointer = entry.watched.empty() ? nullptr : PointerOf(entry);
+    if (!pointer || pointer->target != entry.target) return;
+    for (const Key* key : entry.watched) AddDependency(*entry.holder, *entry.target, key);
+    KIVISpecObject_var(entry.holder)->SetUpToDate(0);
   }
 
   Cloner cloner;
@@ -689,4 +701,5 @@ void KIVSpecSuccession::TakePlaces() const {
   for (const auto& [former, present] : m_state->identities) identities.insert(former);
   ReattachCopiesThatAwait(identities);
   FollowLooseLinks();
+  for (const State::Entry& entry : m_state->entries) State::GoOnWatching(entry);
 }

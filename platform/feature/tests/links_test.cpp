@@ -241,21 +241,30 @@ TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementA
 }
 
 TEST_F(Links, APointerGoesOnToWhatTakesThePlaceOfItsTargetAndSoDoesTheWatch) {
-  ASSERT_OK(pump.Put("one", bolt2));
   ASSERT_OK(line.Put("one", pump1.At("children", 2)));
-  pump->AddINObject(bolt2);
+  const Node watching[] = {pump, pump2};  // from another document too
+  for (const Node& each : watching) {
+    ASSERT_OK(each.Put("one", bolt2));
+    each->AddINObject(bolt2);
+  }
   Do([&] { Exchange("children"); });
   const Node successor = pump.At("children", 2);
-  EXPECT_EQ(pump.At("one"), successor);
-  EXPECT_EQ(line.At("one"), pump1.At("children", 2));
-  EXPECT_FALSE(pump->IsUpToDate());
-  Do([&] { pump->Update(); });
+  const auto expect = [&](const Node& target, bool isUpToDate) {
+    EXPECT_EQ(line.At("one"), pump1.At("children", 2));
+    for (const Node& each : watching) {
+      EXPECT_EQ(each.At("one"), target);
+      EXPECT_EQ(each->IsUpToDate(), isUpToDate) << each;
+    }
+  };
+  expect(successor, false);
+  Do([&] {
+    for (const Node& each : watching) each->Update();
+  });
+  expect(successor, true);
   Do([&] { successor->SetUpToDate(0); });
-  EXPECT_FALSE(pump->IsUpToDate());
+  expect(successor, false);
   for (int i = 0; i < 3; ++i) ASSERT_OK(pumpDocument->Undo());
-  EXPECT_EQ(pump.At("one"), bolt2);
-  EXPECT_EQ(line.At("one"), pump1.At("children", 2));
-  EXPECT_TRUE(pump->IsUpToDate());
+  expect(bolt2, true);
 }
 
 TEST_F(Links, ASavedExchangeEndsWhatWasSaidOfTheFormerElementThatNoUndoBringsBack) {
