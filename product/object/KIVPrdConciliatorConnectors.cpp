@@ -210,8 +210,12 @@ void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
   const KIVDocument* const own = PrdDocumentOf(move.instance);
   const auto release = [own](const Connector& connector, int) {
     const Connector::Kind kind = connector.GetKind();
-    // Those of other documents lead nowhere now, and are back if the replacement is never saved.
-    if (kind != Connector::Techno && !connector.LiesIn(own)) return connector.TellUsers();
+    // Those of other documents lead nowhere now, and are back if the replacement is never saved. A
+    // copy there would end the watch of what it shows.
+    if (kind != Connector::Techno && !connector.LiesIn(own)) {
+      if (connector.HasOwnLink()) connector.TellUsers();
+      return;
+    }
     if (kind == Connector::Shape) {
       if (!connector.PointsAtProduct()) connector.Cut();
       return;

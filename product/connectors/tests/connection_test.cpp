@@ -724,6 +724,25 @@ TEST_F(Connection, WatchesThePartThatItsComponentShowsAlsoAfterAnUndo) {
   }
 }
 
+TEST_F(Connection, AboveHearsOfAPublishedPartAgainWhenThatIsBack) {
+  ASSERT_EQ(KIVIPrdObjectPublisher_var(pump.Root())->Publish("Flange", On(cover, coverBox)), 1);
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  const KIVISpecObject_var contact = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                         .Instanciate("Contact", line.Container());
+  DisciplineOf(line.Root())
+      ->CreateConnection("Above", contact, nullptr)
+      ->AddConnector(On(line.Find("Pump.1/Cover.1"), coverBox), "First");
+  const TestPart castPart("Cast");
+  application.Do([&] {
+    KIVIProduct_var inPlace = cover;
+    ASSERT_TRUE(pump.Root()->ReplaceProduct(cover, castPart.Root(), inPlace));
+  });
+  pump.Undo();
+  application.Do([&] { Change(coverBox); });
+  EXPECT_THAT(KIV_var<TestConstraint>(KIVICstChanged_var(contact))->Take(), Contains("changed"));
+}
+
 TEST_F(Connection, IsBackInItsPlaceOnAComponentThatIsCutAndPasted) {
   const KIVIPrsConnectionAdv_var joint(connection);
   joint->AddConnector(On(housing, housingBox), "Alone", 1, nullptr);
