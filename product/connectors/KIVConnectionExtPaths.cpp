@@ -127,6 +127,13 @@ bool StandsElsewhere(const KIVIProduct_var& publisher, const KIVISpecObject_var&
   return PrdDocumentOf(component) != PrdDocumentOf(connection);
 }
 
+/// Whether the target has another name now, and the user has chosen that this one is not to follow.
+bool IsReleased(const PrdPublicPath& target, KIVBaseUnknown* connection) {
+  const KIVUnicodeString name =
+      PrdPresentName(KIVIProduct_var(target.publisher), PrdNamed::Publication, target.name);
+  return PrdPublicPath{target.publisher, name}.IsPointedAtBy(connection);
+}
+
 /// A product whose reference is not loaded cannot tell what it publishes.
 bool KnowsItsPublications(const KIVIProduct_var& publisher) {
   const KIVNoLoadScope noLoad;
@@ -440,7 +447,7 @@ void KIVConnectionExt::Reconnect() {
         if (const KIVIPublicationImpacts_var next{publication}; next && isUser) next->Reconnect();
       } else if (isWaiting) {
         stillAwaited.insert(target.publisher);
-      } else if (StandsElsewhere(target.publisher, self)) {
+      } else if (StandsElsewhere(target.publisher, self) && !IsReleased(target, GetImpl())) {
         Register(target);  // the part that had the name is back if its exchange is never saved
       } else if (family.OwnsPaths()) {
         RemovePath(family, position);

@@ -344,6 +344,23 @@ TEST_F(Connection, OfAnInstanceFollowsARenameThoughTheUserLetsItsReferenceGo) {
   EXPECT_THAT(PathsOf(shown), ElementsAre("Housing.1!Edge"));
 }
 
+TEST_F(Connection, AboveLetsGoOfARenamedPublicationWhenTheUserWantsThat) {
+  Publish(housingPart, housingBox, "Seat");
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  const KIVIConnection_var above = DisciplineOf(line.Root())->CreateConnection("Above", {}, {});
+  above->AddConnector(On(line.Find("Pump.1/Housing.1"), housingBox), "First");
+  const TemporaryFolder folder;
+  line.Save(folder);
+  const KIVApplicationFrame frame;
+  KIVDialogScript::Answer("Warning",
+                          [](KIVDialog& dialog) { dialog.Press(dialog.GetCancelNotification()); });
+  application.Do(
+      [&] { KIVIPrdObjectPublisher_var(housingPart.Root())->RenamePublication("Seat", "Rim"); });
+  Publish(housingPart, housingBox, "Seat", "Face.2");
+  EXPECT_THAT(Joined(above), IsEmpty()) << "and takes nothing else of that name";
+}
+
 TEST_F(Connection, OfAnInstanceFollowsRenamesAfterAnOpen) {
   Publish(housingPart, housingBox, "Seat");
   TestAssembly line("Line");
