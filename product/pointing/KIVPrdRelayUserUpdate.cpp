@@ -22,6 +22,7 @@
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdUndoUpdateCache.h"
 
 namespace {
@@ -263,6 +264,15 @@ void KIVPrdRelayUserUpdate::WatchAgain() {
   if (!m_isReliedOn) return;
   ResetForUpdate();  // what it watched may be another object now
   if (!IsUpToDate(nullptr)) KIVSpecMarkObservers(this);  // who may have been updated meanwhile
+}
+
+void KIVPrdRelayUserUpdate::LetCopiesWatchAgain(const KIVISpecObject_var& feature) {
+  if (!feature || feature->GetNumberOfInstances() == 0) return;
+  PrdForEachInstance(feature, [&](const KIVBaseUnknown_var& each) {
+    if (each == feature) return;
+    const KIVPrdRelayUserUpdate_var watcher = KIVIPrsLateDependencies_var::Existing(each);
+    if (watcher) watcher->WatchAgain();
+  });
 }
 
 bool KIVPrdRelayUserUpdate::KnowsTarget() {

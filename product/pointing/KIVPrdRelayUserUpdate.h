@@ -58,6 +58,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// For a new way to the target: whoever has watched the old one watches this one from now on, and
   /// is out of date when the target is not what it was at the last update. Its users do not ask.
   void WatchAgain();
+  /// The same for the copies of a feature, if it is one that watches.
+  static void LetCopiesWatchAgain(const KIVISpecObject_var& feature);
 
   /// For the first target, which counts as it is now.
   void WatchFirst();

@@ -98,6 +98,7 @@ class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
     touched.RemoveDuplicates();
     for (const KIVBaseUnknown_var& object : touched) {
       for (const KIVBaseUnknown_var& each : ListWithCopies(object)) Follow(each);
+      if (!object->IsNull()) KIVPrdRelayUserUpdate::LetCopiesWatchAgain(object);
     }
   }
 

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
@@ -73,10 +74,7 @@ void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
 void UpdateForNewTarget(const KIVISpecObject_var& publication) {
   publication->SetUpToDate(0);
   publication->Update();
-  PrdForEachInstance(publication, [](const KIVBaseUnknown_var& copy) {
-    const KIVPrdRelayUserUpdate_var watcher = KIVIPrsLateDependencies_var::Existing(copy);
-    if (watcher) watcher->WatchAgain();
-  });
+  KIVPrdRelayUserUpdate::LetCopiesWatchAgain(publication);
 
   std::unordered_set<KIVBaseUnknown_var> told;
   const std::function<void(const KIVBaseUnknown_var&)> tellUsers = [&](const auto& copy) {
@@ -115,7 +113,8 @@ class KIVPrdPublicationExt::TargetChange final : public KIVPrdSmallRecord {
   void SetJoined(bool joined) {
     if (m_publication->IsNull()) return;
     if (joined) {
-      m_publication->FollowPath();
+      KIVSpecGetUndoRedoMode() ? PrdFollowPathWhenReplayed(m_publication)
+                               : m_publication->FollowPath();
       return PrdRedrawPublication(m_publication);
     }
     PrdForEachInstance(m_publication, [](const KIVBaseUnknown_var& instance) {

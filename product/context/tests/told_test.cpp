@@ -85,11 +85,13 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
         Connect();
         break;
       default:
-        hasChanged |= Edit("resize", pump, [&] {
-          const double sizes[] = {size, size, size};
-          Must(KIVShapeServices::ResizeBox(BoxOf(pump), sizes));
-        });
+        hasChanged |= Edit("resize", pump, [&] { Resize(size); });
     }
+  }
+
+  void Resize(double size) {
+    const double sizes[] = {size, size, size};
+    Must(KIVShapeServices::ResizeBox(BoxOf(pump), sizes));
   }
 
   void CutAndPaste() {
@@ -212,6 +214,17 @@ TEST_P(ToldShape, IsToldByAnInputThatIsUpToDateAgainAfterAnUndo) {
       EXPECT_TRUE(!wasAsked || Shape()->IsUpToDate());
     }
   }
+}
+
+TEST_P(ToldShape, HearsOfTheTargetThatAnUndoHasBroughtBack) {
+  application.Do([&] {
+    const KIVIConnector_var other = pump.Root()->AddConnector(Face("Face.3"), nullptr);
+    ASSERT_EQ(Pump()->SetPublishedObject("Flange", other), 1);
+  });
+  line.Undo();
+  EXPECT_TRUE(Shape()->IsUpToDate());
+  application.Do([&] { Resize(2); });
+  EXPECT_FALSE(Shape()->IsUpToDate());
 }
 
 /// A paste brings the publications on the way up to date, which then know of the move before it.
