@@ -14,10 +14,12 @@ KIV_TIE(KIVIConnector, KIVEPrdConnectorCache)
 
 KIVILinkableObject_var KIVEPrdConnectorCache::GiveReferenceObject() {
   if (KIVPrdDevelFlags::PS_DisableTechnoCache()) return KIVEPrdConnector::GiveReferenceObject();
-  if (m_target && !m_target->IsNull() && m_targetVersion == GetVersion() && !IsDeactivated()) {
+  if (m_target && !m_target->IsNull() && m_targetVersion == GetVersion() && IsPlaceThere() &&
+      !IsDeactivated()) {
     return m_target;
   }
   m_target = nullptr;
+  m_place = nullptr;
   const KIVILinkableObject_var target = KIVEPrdConnector::GiveReferenceObject();
   if (target && MayKeep(target)) {
     m_target = target;
@@ -37,6 +39,7 @@ KIVUnicodeString KIVEPrdConnectorCache::ConnectorSpecPath() {
 
 HRESULT KIVEPrdConnectorCache::ChangeComponentState(int from, int to, const void* context) {
   m_target = nullptr;
+  m_place = nullptr;
   return KIVEPrdConnector::ChangeComponentState(from, to, context);
 }
 
@@ -47,6 +50,11 @@ KIVEPrdConnectorCache::Version KIVEPrdConnectorCache::GetVersion() {
           reference->GetResets(), GetTimeStamp(), reference->GetTimeStamp()};
 }
 
+bool KIVEPrdConnectorCache::IsPlaceThere() {
+  return !m_place ||
+         (!m_place->IsNull() && PrdReferenceDocumentOf(m_place) == PrdDocumentOf(m_target));
+}
+
 /// The targets of these connectors, and these targets, change without telling.
 bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
   constexpr const char* kConnectors[] = {"RoutableConnector", "Fluidic_Connector",
@@ -55,11 +63,12 @@ bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
   if (std::ranges::any_of(kConnectors, [&](const char* type) { return IsAKindOf(type) != 0; })) {
     return false;
   }
-  // The face of another part is seen as long as the component has that somewhere below.
   KIVDocument* const document = PrdDocumentOf(target);
-  if (target->IsAKindOf("KIVGeometry") && document != PrdReferenceDocumentOf(GetFather()) &&
-      PrdGiveDocRootProduct(document)) {
-    return false;
+  if (target->IsAKindOf("KIVGeometry") && document != PrdReferenceDocumentOf(GetFather())) {
+    const KIVNoLoadScope noLoad;
+    const KIVIProduct_var part = PrdGiveDocRootProduct(document);
+    if (part) m_place = part->FindInstance(GetFather());
+    if (part && !m_place) return false;
   }
   const KIVISpecObject_var feature(target);
   if (!feature) return true;

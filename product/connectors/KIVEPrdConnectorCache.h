@@ -33,7 +33,9 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
 
   Version GetVersion();
   bool MayKeep(const KIVILinkableObject_var& target);
+  bool IsPlaceThere();
 
   KIVILinkableObject_var m_target;
+  KIVIProduct_var m_place;  // Of the part that has it, when that lies below the component.
   Version m_targetVersion;
 };

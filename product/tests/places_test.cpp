@@ -473,11 +473,21 @@ TEST_F(JointsAbove, SeeAFaceBelowTheirComponentOnlyWhileItsPartIsThere) {
     KIVIProduct_var successor;
     ASSERT_TRUE(pump.Root()->ReplaceProduct(pump.Find("Bolt.1"), clamp.Root(), successor));
   });
-  const std::string apart = Describe(plant);
-  application.Do([&] { clamp.Add(clamp.Root(), bolt); });
-  EXPECT_NE(Describe(plant), apart);
+  const auto expectFace = [&](bool isSeen) {
+    EXPECT_EQ(Describe(plant).find("on Face.2") != std::string::npos, isSeen) << Describe(plant);
+  };
+  expectFace(false);
+  KIVIProduct_var inner;
+  application.Do([&] { inner = clamp.Add(clamp.Root(), bolt); });
+  expectFace(true);
+  application.Do([&] {  // the same component, of another part
+    ASSERT_TRUE(clamp.Root()->ReplaceProduct(inner, TestPart("Nut").Root(), inner));
+  });
+  expectFace(false);
   clamp.Undo();
-  EXPECT_EQ(Describe(plant), apart);
+  expectFace(true);
+  clamp.Undo();
+  expectFace(false);
 }
 
 TEST_F(JointsAbove, AreBackWhenAReplacementThatTheyHaveSeenIsNeverSaved) {
