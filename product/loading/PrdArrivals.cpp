@@ -195,7 +195,14 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
     if (!root) continue;
     const std::vector<KIVISpecObject_var> components = LinkUsers(document, root, newcomers);
-    if (components.empty() || welcomed.contains(root)) continue;
+    if (components.empty()) {
+      // Who points at it all the same is designed in its context, and had no path without that.
+      for (KIVDocument* const user : document->IsPointedBy()) {
+        if (!newcomers.contains(user)) PrdFollowPathsIn(user);
+      }
+      continue;
+    }
+    if (welcomed.contains(root)) continue;
     ConnectComponents(components, document);
     placed.Append(root);
   }

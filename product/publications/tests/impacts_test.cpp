@@ -468,6 +468,15 @@ TEST_F(Impacts, PathsFollowARenamedInstanceWhileTheirNameIsUnpublished) {
   EXPECT_EQ(Found(), "Face.5 of Low");
 }
 
+TEST_F(Impacts, AnInputThatIsOpenBeforeItsContextFollowsARenameThere) {
+  line.Save(folder);
+  const KIVUnicodeString files[] = {cover.Path(), unit.Path(), line.Path()};
+  CloseAllDocuments();
+  for (const KIVUnicodeString& file : files) (void)TestAssembly::Open(file);
+  application.Do(RenameInstance(unit.Find("Pump.1"), "Feeder"));
+  EXPECT_THAT(TextOf(InputOf(cover), "_CntrName"), HasSubstr("!Feeder!"));
+}
+
 TEST_F(Impacts, ANamesakeWhoseRenameIsUndoneTakesNobodyAlong) {
   application.Do([&] { Publisher(bolt.Root())->Unpublish("Head"); });
   const KIVIConnection_var connection =
