@@ -81,8 +81,8 @@ class Connector {
   void MarkOutOfDate() const { Feature()->SetUpToDate(0); }
 
   /// Has its users look for the geometry again, also after each undo and redo.
-  void TellUsers() const {
-    (void)KIVIPrsConnectorAdv_var(m_feature)->WatchGeometry(nullptr, false);
+  void TellUsers(bool endsWatch = true) const {
+    if (endsWatch) (void)KIVIPrsConnectorAdv_var(m_feature)->WatchGeometry(nullptr, false);
     // A family of one connector gets a new proxy after the replacement.
     for (const KIVBaseUnknown_var& family :
          Pointing(nullptr, kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
@@ -213,8 +213,7 @@ void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
     // Those of other documents lead nowhere now, and are back if the replacement is never saved. A
     // copy there would end the watch of what it shows.
     if (kind != Connector::Techno && !connector.LiesIn(own)) {
-      if (connector.HasOwnLink()) connector.TellUsers();
-      return;
+      return connector.TellUsers(connector.HasOwnLink());
     }
     if (kind == Connector::Shape) {
       if (!connector.PointsAtProduct()) connector.Cut();

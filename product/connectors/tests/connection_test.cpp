@@ -724,23 +724,34 @@ TEST_F(Connection, WatchesThePartThatItsComponentShowsAlsoAfterAnUndo) {
   }
 }
 
-TEST_F(Connection, AboveHearsOfAPublishedPartAgainWhenThatIsBack) {
-  ASSERT_EQ(KIVIPrdObjectPublisher_var(pump.Root())->Publish("Flange", On(cover, coverBox)), 1);
-  const TestAssembly line("Line");
-  line.Add(line.Root(), pump);
-  const KIVISpecObject_var contact = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
-                                         .Instanciate("Contact", line.Container());
-  DisciplineOf(line.Root())
-      ->CreateConnection("Above", contact, nullptr)
-      ->AddConnector(On(line.Find("Pump.1/Cover.1"), coverBox), "First");
+TEST_F(Connection, TwoLevelsAboveHearsWhenAPartIsReplacedAndOfItsGeometryWhenItIsBack) {
   const TestPart castPart("Cast");
-  application.Do([&] {
-    KIVIProduct_var inPlace = cover;
-    ASSERT_TRUE(pump.Root()->ReplaceProduct(cover, castPart.Root(), inPlace));
-  });
-  pump.Undo();
-  application.Do([&] { Change(coverBox); });
-  EXPECT_THAT(KIV_var<TestConstraint>(KIVICstChanged_var(contact))->Take(), Contains("changed"));
+  for (const bool isPublished : {false, true}) {
+    SCOPED_TRACE(isPublished);
+    if (isPublished) {
+      ASSERT_EQ(KIVIPrdObjectPublisher_var(pump.Root())->Publish("Flange", On(cover, coverBox)), 1);
+    }
+    const TestAssembly line("Line"), hall("Hall");
+    line.Add(line.Root(), pump);
+    hall.Add(hall.Root(), line);
+    (void)On(line.Find("Pump.1/Cover.1"), coverBox);  // the hall shows a copy
+    const KIVISpecObject_var contact = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                           .Instanciate("Contact", hall.Container());
+    const KIV_var<TestConstraint> served{KIVICstChanged_var(contact)};
+    DisciplineOf(hall.Root())
+        ->CreateConnection("Above", contact, nullptr)
+        ->AddConnector(On(hall.Find("Line.1/Pump.1/Cover.1"), coverBox), "First");
+    application.Do([&] {
+      KIVIProduct_var inPlace = cover;
+      ASSERT_TRUE(pump.Root()->ReplaceProduct(cover, castPart.Root(), inPlace));
+    });
+    if (!isPublished) {
+      EXPECT_THAT(served->Take(), ElementsAre("removed"));
+    }
+    pump.Undo();
+    application.Do([&] { Change(coverBox); });
+    EXPECT_THAT(served->Take(), Contains("changed"));
+  }
 }
 
 TEST_F(Connection, IsBackInItsPlaceOnAComponentThatIsCutAndPasted) {
