@@ -216,8 +216,9 @@ void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
       return connector.TellUsers(connector.HasOwnLink());
     }
     if (kind == Connector::Shape) {
-      if (!connector.PointsAtProduct()) connector.Cut();
-      return;
+      if (connector.PointsAtProduct()) return;
+      if (connector.HasOwnLink()) connector.MarkOutOfDate();  // while publications still watch it
+      return connector.Cut();
     }
     if (kind == Connector::Techno) {
       connector.RemoveConnectorProxies();

@@ -227,6 +227,17 @@ TEST_P(ToldShape, HearsOfTheTargetThatAnUndoHasBroughtBack) {
   EXPECT_FALSE(Shape()->IsUpToDate());
 }
 
+TEST_P(ToldShape, HearsWhenAPartWithoutItsTargetTakesThePlace) {
+  const TestPart empty("Empty");
+  application.Do([&] {
+    KIVIProduct_var inPlace = Neighbour();
+    ASSERT_TRUE(inPlace->GetFatherProduct()->ReplaceProduct(Neighbour(), empty.Root(), inPlace));
+  });
+  EXPECT_FALSE(Shape()->IsUpToDate());
+  line.Undo();
+  EXPECT_TRUE(Shape()->IsUpToDate());
+}
+
 /// A paste brings the publications on the way up to date, which then know of the move before it.
 TEST_P(ToldShape, HearsOfAMoveThatAPublicationOnTheWayHasTakenIn) {
   application.Do([&] { Place(Neighbour(), 5, 0, 0); });
