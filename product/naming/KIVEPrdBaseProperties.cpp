@@ -253,7 +253,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
   const bool isNew = !HasInstanceName(values);
-  const bool isUndoable = before != text && !KIVSpecGoesWithStep(this);
+  const bool isUndoable = !KIVSpecGoesWithStep(this);
   (void)names->ModifyAlias(this, before, text, isUndoable);  // a conflict when it is taken
   const KIVICkeParm_var parameter = KIVCke::GetParm(values, kPrdKeys.ASMPRODUCT_InstanceName, 1);
   if (FAILED(PrdWriteInstanceName(parameter, text))) {

@@ -204,7 +204,6 @@ TEST(Sequences, ACommandThatChangesNothingIsNoStepOfUndo) {
   const KIVIProduct_var pump = shop.plant.Find("Pump.1"), bolt = shop.bolt.Root();
   const std::pair<const char*, std::function<void()>> commands[] = {
       {"move", [&] { Place(pump, 10, 0, 0); }},
-      {"rename", [&] { Must(KIVIAProduct_var(pump)->SetName("Main")); }},
       {"reorder", [&] { Must(KIVPrdPrivateServices::ChangePosition(pump, 1)); }},
       {"make flexible", [&] { KIVIBlockMovable_var(pump)->MakeSoftAssembly(nullptr); }},
       {"rename a publication",
@@ -223,6 +222,24 @@ TEST(Sequences, ACommandThatChangesNothingIsNoStepOfUndo) {
     shop.plant.Undo();
     EXPECT_EQ(Describe(shop), before);
   }
+}
+
+TEST(Sequences, APaintedComponentThatIsCutAndPastedIsFoundByItsNameAfterUndoAndRedo) {
+  Shop shop(kPlain);
+  const KIVIProduct_var root = shop.line.Root(), nut = shop.line.Find("Pump.1/Nut.1");
+  KIVVisPropertiesValues look;
+  look.SetValue(KIVVisColor, 5);
+  shop.Do(
+      [&] { Must(KIVIVisProperties_var(nut)->SetPropertiesAtt(look, KIVVisColor, KIVVisLook)); });
+  Must(shop.Paste(nut, root, nullptr));
+  shop.Do([&] {
+    Must(KIVSpecClipboard::Cut({shop.line.Find("Nut.1")}));
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Paste(root, nullptr, pasted));
+  });
+  shop.line.Undo();
+  shop.line.Redo();
+  EXPECT_TRUE(FindBelow(root, "Nut.1") == ChildrenOf(root).back());
 }
 
 TEST(Sequences, AnUnloadOfConnectionsThatOthersShowIsNoStepOfUndo) {

@@ -73,7 +73,6 @@ class Workshop {
     const Node node = Pick(Below(kDocuments));
     if (!node) return;
     if (node.IsLocal("text") == S_OK) (void)node.SetText("text", node.Text("text").c_str());
-    if (node.IsLocal("one") == S_OK) (void)node.Put("one", node.At("one"));
   }
 
   /// Looking makes copies, which must make no difference; half of the seeds never look.
