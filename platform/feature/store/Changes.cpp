@@ -94,14 +94,16 @@ void PerformOn(Feature& holder, const Key& key, Arguments&&... arguments) {
 class RemovalChange : public Change {
  public:
   RemovalChange(Feature& feature, bool isRemoved)
-      : Change(feature, feature.timeStamp), m_isRemoved(isRemoved) {
+      : Change(feature, feature.timeStamp), m_isOfCopy(feature.isCopy), m_isRemoved(isRemoved) {
     if (feature.isCopy) m_listStamp = NextStampOf(*feature.father, *feature.role);
   }
 
-  /// This entry was the only way back for a feature that it has removed.
+  /// This entry was the only way back for a feature that it has removed. Not so for a copy: a
+  /// synchronization brings that back, and what gives its place away removes it anew.
   ~RemovalChange() override {
     Feature& feature = Holder();
-    if (m_isRemoved || !feature.isRemoved || feature.isCopy || feature.life == Life::Gone) return;
+    if (m_isOfCopy || m_isRemoved) return;
+    if (!feature.isRemoved || feature.isCopy || feature.life == Life::Gone) return;
     Bury(feature);
   }
 
@@ -127,6 +129,7 @@ class RemovalChange : public Change {
   }
 
   std::int32_t m_listStamp = 0;
+  const bool m_isOfCopy;
   bool m_isRemoved;
 };
 

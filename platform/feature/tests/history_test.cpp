@@ -407,6 +407,23 @@ TEST_F(Histories, WhatHasBecomeACopyGetsItsNameBack) {
   EXPECT_EQ(plugged.Name() + appended.Name(), "pluggedappended");
 }
 
+TEST_F(Histories, ARemovalFromAnInstanceIsBackAfterTheUndoOfWhatGaveItsPlaceAway) {
+  const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
+  const Node own = pump1.Add("ports", StartUp("Port"), "own");
+  const KIVDocument_var other = NewDocument("Other");
+  Do([&] {
+    pump1.At("ports")->remove(0);
+    StartUp("Port")->Instanciate("elsewhere", ContainerOf(other));
+  });
+  for (int round = 0; round < 2; ++round) {  // The second drops the first, which was undone.
+    Do([&] { EXPECT_OK(KIVSpecObjServices::PlugInstanceToReference(own, inlet)); });
+    EXPECT_THAT(pump1.NamesIn("ports"), ElementsAre("inlet"));
+    other->EmptyUndo();  // Drops the removal.
+    ASSERT_OK(lineDocument->Undo());
+    EXPECT_THAT(pump1.NamesIn("ports"), ElementsAre("own"));
+  }
+}
+
 TEST_F(Histories, ARemovalFromAnInstanceOutlivesASaveWithoutItsElement) {
   Do([&] { pump1.At("children")->remove(0); });
   Do([&] { bolt1->remove(0); });
