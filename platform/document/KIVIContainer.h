@@ -14,9 +14,9 @@ KIV_INTERFACE(KIVIContainer, "")
 class KIVIContainer : public virtual KIVBaseUnknown {
  public:
   /// The stored features of every level that answer the interface, in order of creation, also after
-  /// a reload. A copy made on demand counts once it holds something of its own. "KIVIContainer"
-  /// asked of a root container lists the applicative containers. Decided from the late type: no
-  /// extension is made to find out.
+  /// a reload. A copy made on demand counts once it is stored. "KIVIContainer" asked of a root
+  /// container lists the applicative containers. Decided from the late type: no extension is made
+  /// to find out.
   virtual KIVListValKIVBaseUnknown_var ListMembersHere(const char* interfaceName) const = 0;
   /// The same without a list, until `visit` answers false.
   virtual void VisitMembers(const char* interfaceName,

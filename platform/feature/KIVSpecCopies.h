@@ -4,7 +4,8 @@
 
 /// An instance shows a *copy* of everything that its reference owns. A copy is made when it is
 /// first asked for, keeps its identity from then on, and takes no room in the file until it has
-/// something of its own. Use these instead of searching among the instances of an element.
+/// something of its own or its document points at it. Use these instead of searching among the
+/// instances of an element.
 struct KIVSpecCopies {
   /// The copy of the element below the father, in constant time; made when missing. Empty when the
   /// father does not show the element. The element may be that of any of the father's references.

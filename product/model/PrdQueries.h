@@ -14,7 +14,7 @@ bool PrdIsReference(const KIVIProduct_var& product);
 KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product);
 
 /// Whether the file keeps the feature. It keeps a copy as soon as that, or anything below it, has a
-/// value of its own.
+/// value of its own or is pointed at there.
 bool PrdIsStored(KIVISpecObject* feature);
 
 /// The components that answer the interface, the inactive ones too.

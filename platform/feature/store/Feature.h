@@ -210,7 +210,7 @@ class Feature final : public KIVBaseUnknown {
   bool wasAttachedByLoad : 1 = false;
 
   std::int64_t place = 0;  ///< Its number in its father's list; a copy keeps its origin here.
-  KIVFeatureId id;  ///< A copy gets one when it first has something of its own, and keeps it.
+  KIVFeatureId id;         ///< A copy gets one when it is first to be stored, and keeps it.
   Container* container;
   Feature* father = nullptr;
   const Key* role = nullptr;  ///< The father's attribute that holds it.
