@@ -29,6 +29,8 @@ HRESULT KIVEPrdBaseProperties::ModifyAlias(KIVIAlias* alias, const KIVUnicodeStr
                                            unsigned char undoable) {
   if (!alias) return E_FAIL;
   KIVBasicNameServer* const server = BuildNameServer();
+  // Giving the name up for a moment would hand it to another who waits for it.
+  if (oldName == newName && PrdHolderOf(server, newName) == alias) return S_OK;
   (void)server->Remove(oldName, alias);
   const HRESULT result = server->AddObject(newName, alias);
   NoteComponent(alias);

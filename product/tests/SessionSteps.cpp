@@ -30,8 +30,18 @@ bool UndoSeveral(Workshop& shop) {
   return count > 1;
 }
 
-/// Nobody looks in between.
-bool UndoAndRedo(Workshop& shop) { return Undo(shop) && Redo(shop); }
+/// Nobody looks in between, and a command that changes nothing does not end the redo.
+bool UndoAndRedo(Workshop& shop) {
+  if (!Undo(shop)) return false;
+  const KIVIProduct_var component = shop.Any(shop.AllProducts(), [](const KIVIProduct_var& each) {
+    return each->GetFatherProduct() && SUCCEEDED(each->GetFatherProduct()->IsReference());
+  });
+  if (component) {
+    shop.application.Do([&] { Must(component->SetPrdInstanceName(NameOf(component).c_str())); });
+  }
+  Require(Redo(shop), "there is nothing to redo");
+  return true;
+}
 
 bool FailInACommand(Workshop& shop) {
   bool hasEdited = false;

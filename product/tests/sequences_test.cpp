@@ -204,6 +204,7 @@ TEST(Sequences, ACommandThatChangesNothingIsNoStepOfUndo) {
   const KIVIProduct_var pump = shop.plant.Find("Pump.1"), bolt = shop.bolt.Root();
   const std::pair<const char*, std::function<void()>> commands[] = {
       {"move", [&] { Place(pump, 10, 0, 0); }},
+      {"rename", [&] { Must(KIVIAProduct_var(pump)->SetName("Main")); }},
       {"reorder", [&] { Must(KIVPrdPrivateServices::ChangePosition(pump, 1)); }},
       {"make flexible", [&] { KIVIBlockMovable_var(pump)->MakeSoftAssembly(nullptr); }},
       {"rename a publication",

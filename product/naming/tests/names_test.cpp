@@ -110,6 +110,8 @@ TEST(InstanceNames, AConflictGetsTheNameWhenItsHolderGoes) {
   KIVListPtrKIVIAlias* conflicts = nullptr;
   ASSERT_EQ(server->GetConflict(conflicts), S_OK);
   EXPECT_TRUE(second == (*conflicts)[1]);
+  Must(KIVIPrdProperties_var(first)->SetInstanceName("Valve.1"));
+  EXPECT_EQ(PrdHolderOf(server, "Valve.1"), first);
   line.Remove(first);
   EXPECT_EQ(PrdHolderOf(server, "Valve.1"), second);
   EXPECT_EQ(server->GetConflict(conflicts), E_FAIL);
