@@ -126,6 +126,11 @@ unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
   if (!product) return 0;
   KIVDocument* const document = KIVPrdRepServices::GetDocumentInSession(representation, 1);
   if (!document || document->IsAKindOf("KIVPart")) return 0;  // without looking for its root
+  // Its own document shows a product nothing but itself, whatever else lies there.
+  if (const KIVIProduct_var reference = product->GetReferenceProduct();
+      reference && PrdDocumentOf(reference) == document) {
+    return 0;
+  }
   if (KIVPrdIsAProductFromKIVPart(PrdGiveDocRootProduct(document))) return 0;
   KIVListValKIVBaseUnknown_var* listed = nullptr;
   if (const KIVIExternalLinks_var linking{document}) (void)linking->ListLinks(listed);

@@ -1,0 +1,117 @@
+// Parts inside an assembly's document. Their shapes, and the constraints on them, lie beside them,
+// where nobody owns them, and yet belong to them.
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
+#include "platform/feature/KIVIConnection.h"
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/representation/KIVShapeServices.h"
+#include "product/connectors/PrdConnectors.h"
+#include "product/interfaces/KIVIContextualLinkManager.h"
+#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+/// A line with a pump of two parts, all in one document. The parts are boxes, and joined.
+class InnerParts : public testing::Test {
+ protected:
+  InnerParts() {
+    const KIVIProduct_var design = pump->GetReferenceProduct();
+    const KIVISpecObject_var constraint = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                              .Instanciate("Fit", line.Container());
+    const KIVIConnection_var joint =
+        design->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Joint", constraint, nullptr);
+    for (const char* const name : {"Bolt", "Nut"}) {
+      const KIVIProduct_var part = line.Add(design, name);
+      const double size[] = {1, 2, 3};
+      KIVISpecObject_var box;
+      Must(KIVShapeServices::MakeBox(line.Container(), name, size, box));
+      part->GetReferenceProduct()->AddShapeRepresentation(KIVILinkableObject_var(box), "Default");
+      const KIVISpecObject_var face = KIVShapeServices::FindElement(box, "Face.2");
+      joint->AddConnector(part->AddConnector(face, nullptr), name);
+    }
+  }
+
+  /// The faces in the 3D view.
+  int DrawnFaces(const TestDocument& document) const {
+    const std::string file = folder.File("view.wrl").ConvertToChar();
+    Must(KIVDocumentServices::SaveAs(document.Document(), file.c_str(), "wrl"));
+    std::ifstream stream(file);
+    const std::string view(std::istreambuf_iterator<char>(stream), {});
+    int count = 0;
+    for (std::size_t at = 0; (at = view.find("DEF Face_", at)) != view.npos; ++at) ++count;
+    return count;
+  }
+
+  int CountUnowned() const {
+    const auto features = line.Container()->ListMembersHere("KIVISpecObject");
+    return std::ranges::count_if(
+        features, [](const KIVISpecObject_var& feature) { return !feature->GetFather(); });
+  }
+  static KIVISpecObject_var ShapeOf(const KIVIProduct_var& part) { return part->GetShapeRep(0); }
+
+  static KIVIConnection_var JointOf(const KIVIProduct_var& assembly) {
+    KIVListValKIVBaseUnknown_var* joints = nullptr;
+    (void)assembly->GetReferenceProduct()
+        ->GetDiscipline("ASMGEOMETRY", 0)
+        ->ListConnections(joints, "KIVIConnection");
+    return PrdFirstOf(TakeList(joints));
+  }
+  static KIVISpecObject_var ConstraintOf(const KIVIProduct_var& assembly) {
+    KIVISpecObject_var constraint;
+    (void)FromConnectionToShape(JointOf(assembly), constraint);
+    return constraint;
+  }
+
+  /// All of it lies in its own document and nowhere else.
+  void ExpectWhole(const KIVIProduct_var& assembly) const {
+    KIVDocument* const home = PrdDocumentOf(assembly->GetReferenceProduct());
+    EXPECT_EQ(PrdDocumentOf(ConstraintOf(assembly)), home);
+    const auto ends = TakeList(JointOf(assembly)->ListConnectors(nullptr));
+    EXPECT_EQ(ends.Size(), 2);
+    for (const KIVIConnector_var end : ends) {
+      const KIVISpecObject_var face = end ? end->GiveReferenceObject() : nullptr;
+      const KIVIProduct_var part = end ? end->GiveAssociatedConnectable() : nullptr;
+      ASSERT_TRUE(face && part);
+      EXPECT_EQ(face->GetFather(), ShapeOf(part));
+      EXPECT_EQ(PrdDocumentOf(face), PrdDocumentOf(part->GetReferenceProduct()));
+    }
+  }
+
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line{"Line"};
+  const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
+};
+
+TEST_F(InnerParts, AreDrawnInAnAssemblyThatIsDesignedInContext) {
+  const TestAssembly plant("Plant");
+  const TestPart wall("Wall");
+  const KIVISpecObject_var box = wall.AddBox(1, 1, 1),
+                           face = KIVShapeServices::FindElement(box, "Face.2");
+  const KIVIProduct_var context = plant.Add(plant.Root(), line),
+                        neighbour = plant.Add(plant.Root(), wall);
+  ASSERT_TRUE(KIVIPrdObjectPublisher_var(wall.Root())
+                  ->Publish("Front", wall.Root()->AddConnector(face, nullptr)));
+  KIVListPtrIUnknown path{context.GetComponent(), neighbour.GetComponent()};
+  KIVBaseUnknown_var input;
+  Must(KIVIContextualLinkManager_var(line.Root())
+           ->CreateInput(&path, neighbour->AddConnector(face, nullptr), input.Out()));
+  EXPECT_EQ(DrawnFaces(plant), 18);
+}
+
+}  // namespace
