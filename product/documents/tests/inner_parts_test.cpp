@@ -98,6 +98,20 @@ class InnerParts : public testing::Test {
   const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
 };
 
+TEST_F(InnerParts, LeaveNothingInTheFileThatNobodyElseShows) {
+  const KIVIProduct_var other = line.Add(line.Root(), "Spare");
+  const KIVISpecObject_var shared = ShapeOf(line.Find("Pump.1/Bolt.1"));
+  other->GetReferenceProduct()->AddShapeRepresentation(KIVILinkableObject_var(shared), "Default");
+  application.Do([&] { TestAssembly::Remove(pump); });
+  EXPECT_EQ(DrawnFaces(line), 6);
+  line.Undo();
+  ExpectWhole(line.Find("Pump.1"));
+  line.Redo();
+  line.Reopen(folder);
+  EXPECT_EQ(KIVShapeServices::ListShapes(line.Document()).Size(), 1);
+  EXPECT_EQ(line.Container()->ListMembersHere("KIVIConnection").Size(), 0);
+}
+
 TEST_F(InnerParts, AreDrawnInAnAssemblyThatIsDesignedInContext) {
   const TestAssembly plant("Plant");
   const TestPart wall("Wall");
