@@ -32,6 +32,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 
@@ -132,6 +133,7 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
     const KIVISpecObject_var feature = gathered[i];
     if (KIVPrdIsItARootProduct(feature) || feature->Answers<KIVIEarlySpec>()) continue;
     for (const KIVBaseUnknown_var& object : ContextFeaturesOf(feature)) add(object);
+    for (const KIVBaseUnknown_var& object : PrdListBeside(feature)) add(object);
     if (feature->GetImpl()->IsAKindOf("FeatAggrCfg")) {
       const KIVISpecAttrAccess_var attributes(feature);
       const KIVISpecObject_var related =

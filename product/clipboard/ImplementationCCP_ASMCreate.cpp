@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -31,6 +32,7 @@
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -149,40 +151,40 @@ class RemainingReferences {
       : m_associations(associations) {
     for (const auto& [stored, reference] : PrdLatestCopyAsNew().references) {
       const KIVISpecObject_var original = reference.Present();
-      if (!original || original->GetNumberOfInstances() == 0 ||
-          original->GetFeatContainer() != container) {
-        continue;
-      }
-      const int before = associations.Size();
-      for (int i = 1; i <= before; ++i) {
-        const KIVISpecObject_var source = associations.WasAssociatedTo(i);
-        if (source == stored || LiesBelow(source, stored)) m_sources.push_back(source);
-      }
-      associations.AddAssociation(stored, original);
-      int mapped = 0;
-      KIVSpecMapComponents(stored, original, associations, mapped);
-      for (int i = before + 1; i <= associations.Size(); ++i) {
-        m_sources.push_back(associations.WasAssociatedTo(i));
-      }
+      const bool isInUse = original && original->GetNumberOfInstances() > 0;
+      if (isInUse && original->GetFeatContainer() == container) Map(stored, original);
     }
+    ForEachPair(associations,
+                [&](const KIVISpecObject_var& source, const KIVISpecObject_var& kept) {
+                  if (!kept || !IsMapped(source)) return;
+                  const auto sources = PrdListBeside(source), beside = PrdListBeside(kept);
+                  for (int i = 1; i <= sources.Size() && i <= beside.Size(); ++i)
+                    Map(sources[i], beside[i]);
+                });
   }
   /// Later steps change, and after an error remove, what they find as a copy.
   ~RemainingReferences() {
-    for (const KIVBaseUnknown_var& source : m_sources) {
-      m_associations.AddAssociation(source, nullptr);
-    }
+    ForEachPair(m_associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
+      if (IsMapped(source)) m_associations.AddAssociation(source, nullptr);
+    });
   }
   RemainingReferences(const RemainingReferences&) = delete;
   RemainingReferences& operator=(const RemainingReferences&) = delete;
 
  private:
-  static bool LiesBelow(KIVISpecObject_var feature, const KIVISpecObject_var& top) {
-    while (feature && feature != top) feature = feature->GetFather();
-    return feature != nullptr;
+  void Map(const KIVISpecObject_var& stored, const KIVISpecObject_var& original) {
+    int mapped = 0;
+    m_associations.AddAssociation(stored, original);
+    KIVSpecMapComponents(stored, original, m_associations, mapped);
+    m_stored.insert(stored);
+  }
+  bool IsMapped(KIVISpecObject_var source) const {
+    while (source && !m_stored.contains(source)) source = source->GetFather();
+    return source != nullptr;
   }
 
   Associations& m_associations;
-  std::vector<KIVBaseUnknown_var> m_sources;
+  std::unordered_set<KIVISpecObject_var> m_stored;
 };
 
 int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& container,

@@ -19,6 +19,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
@@ -148,13 +149,17 @@ void PasteUnlinked(const KIVISpecObject_var& product, const KIVISpecObject_var& 
   }
 }
 
-/// What other documents hold at components below the reference finds them in the copy.
-void TakeIdentities(const KIVIProduct_var& copy, const KIVIProduct_var& reference) {
+/// Visits the copy with its source, and so each reference below them that went along, and what lies
+/// beside them (PrdListBeside).
+template <class Visit>
+void ForEachMoved(const KIVIProduct_var& copy, const KIVIProduct_var& reference, Visit visit) {
   std::vector<std::pair<KIVIProduct_var, KIVIProduct_var>> open{{copy, reference}};
   std::unordered_set<KIVIProduct_var> seen{copy};
   for (std::size_t next = 0; next < open.size(); ++next) {
     const auto [clone, source] = open[next];
-    KIVSpecTakeIdentities(KIVISpecObject_var(clone), KIVISpecObject_var(source));
+    visit(clone, source);
+    const auto beside = PrdListAllBeside(clone), former = PrdListAllBeside(source);
+    for (int i = 1; i <= std::min(beside.Size(), former.Size()); ++i) visit(beside[i], former[i]);
     const auto clones = PrdAllComponentsOf(clone), sources = PrdAllComponentsOf(source);
     for (int i = 1; i <= std::min(clones.Size(), sources.Size()); ++i) {
       const KIVIProduct_var below = InternalReferenceOf(clones[i]);
@@ -177,7 +182,11 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   if (PrdReplaceRoot(document, copy) != 0) return nullptr;
   // Refused, it keeps the one that it was pasted with, which is mostly the same.
   (void)KIVIPrdProperties_var(copy)->SetPartNumber(component->GetPartNumber());
-  TakeIdentities(copy, component->GetReferenceProduct());
+  // What other documents hold at components and faces below it finds them in the copy.
+  ForEachMoved(copy, component->GetReferenceProduct(),
+               [](const KIVISpecObject_var& clone, const KIVISpecObject_var& source) {
+                 KIVSpecTakeIdentities(clone, source);
+               });
   return copy;
 }
 
@@ -190,6 +199,25 @@ void HandOverUsers(const KIVISpecObject_var& reference, const KIVISpecObject_var
     KIVSpecReaim(user, [&](KIVISpecObject* target) {
       return reference == target ? successor : KIVISpecObject_var();
     });
+  }
+}
+
+/// Connectors on a shape that has moved, or on its faces, lead to where it is now.
+void HandOverConnectors(const KIVISpecObject_var& copy, const KIVISpecObject_var& shape) {
+  if (!shape->GetImpl()->IsAKindOf("SHAPE")) return;
+  auto targets = KIVShapeServices::ListElements(shape);
+  auto successors = KIVShapeServices::ListElements(copy);
+  targets.Append(KIVBaseUnknown_var(shape));
+  successors.Append(KIVBaseUnknown_var(copy));
+  if (targets.Size() != successors.Size()) return;
+  for (int i = 1; i <= targets.Size(); ++i) {
+    const KIVISpecAttrAccess_var target(targets[i]);
+    for (const KIVISpecObject_var user :
+         TakeList(target->ListPointingObjects("KIVIConnector", nullptr))) {
+      KIVSpecReaim(user, [&](KIVISpecObject* pointed) {
+        return target == pointed ? KIVISpecObject_var(successors[i]) : KIVISpecObject_var();
+      });
+    }
   }
 }
 
@@ -258,6 +286,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   MoveToFileEnvironment(PrdDocumentOf(reference));
   const KIVICollectionAlias_var partNumbers = KIVISpecObject_var(reference)->GetFeatContainer();
   (void)partNumbers->RemoveObject(KIVIAlias_var(reference));
+  ForEachMoved(copy, reference, HandOverConnectors);
   // The old reference goes last: the positions of its instances would go with it.
   const HRESULT result = ReplaceAll(components, copy);
   if (SUCCEEDED(result)) {

@@ -98,6 +98,95 @@ class InnerParts : public testing::Test {
   const KIVIProduct_var pump = line.Add(line.Root(), "Pump");
 };
 
+TEST_F(InnerParts, TakeTheirShapesAndJointsIntoDocumentsOfTheirOwn) {
+  for (const char* const moved : {"Pump.1", "Pump.1/Bolt.1", "all"}) {
+    SCOPED_TRACE(moved);
+    application.Do([&] {
+      KIVIProduct_var root;
+      KIVListValKIVBaseUnknown_var roots;
+      const bool isAll = std::string_view(moved) == "all";
+      const KIVIPrdReferenceDocStatus_var status = isAll ? line.Root() : line.Find(moved);
+      Must(isAll ? status->ExternalizeAll(roots) : status->Externalize(root));
+    });
+    ExpectWhole(line.Find("Pump.1"));
+    EXPECT_EQ(DrawnFaces(line), 12);
+    line.Undo();
+    ExpectWhole(line.Find("Pump.1"));
+    EXPECT_EQ(DrawnFaces(line), 12);
+  }
+  line.Redo();
+  line.Save(folder);
+  CloseAllDocuments();
+  std::filesystem::remove(folder.Path() / "Line.KIVProduct");
+  const TestAssembly alone = TestAssembly::Open(folder.File("Pump.KIVProduct"));
+  ExpectWhole(alone.Root());
+  EXPECT_EQ(DrawnFaces(alone), 12);
+}
+
+TEST_F(InnerParts, AreFoundByWhatPointsAtThemFromAbove) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const std::string parts[] = {"Bolt.1", "Nut.1"};
+  for (const std::string& part : parts) {
+    const KIVIProduct_var seen = plant.Find("Line.1/Pump.1/" + part);
+    const KIVILinkableObject_var face = KIVShapeServices::FindElement(ShapeOf(seen), "Face.3");
+    ASSERT_TRUE(KIVIPrdObjectPublisher_var(plant.Root())
+                    ->Publish(part.c_str(), seen->AddConnector(face, nullptr)));
+  }
+  const auto split = [&](const std::string& part) {
+    application.Do([&] {
+      KIVIProduct_var root;
+      Must(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1/" + part))->Externalize(root));
+    });
+  };
+  const auto expectAll = [&] {
+    for (const std::string& part : parts) {
+      const KIVIConnector_var top = PrdPublishedObject(plant.Root(), part.c_str());
+      ASSERT_TRUE(top && top->GiveReferenceObject()) << part;
+      EXPECT_EQ(KIVISpecObject_var(top->GiveReferenceObject())->GetFather(),
+                ShapeOf(plant.Find("Line.1/Pump.1/" + part)));
+    }
+  };
+  split("Bolt.1");
+  expectAll();
+
+  plant.Save(folder);
+  const KIVUnicodeString above = plant.Path();
+  CloseAllDocuments();
+  TestAssembly::Open(line.Path());
+  split("Nut.1");
+  line.Save(folder);
+  CloseAllDocuments();
+  TestAssembly::Open(above);
+  expectAll();
+}
+
+TEST_F(InnerParts, AreWholeWhereverTheyAreCutAndPasted) {
+  const TestAssembly motor("Motor");
+  line.Add(line.Root(), motor);
+  const int unowned = CountUnowned();
+  for (const KIVIProduct_var& target : {motor.Root(), line.Root()}) {
+    application.Do([&] {
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Cut({target == line.Root() ? line.Find("Motor.1/Pump.1") : pump}));
+      Must(KIVSpecClipboard::Paste(target, nullptr, pasted));
+      ExpectWhole(pasted[1]);
+    });
+    EXPECT_EQ(DrawnFaces(line), 12);
+  }
+  EXPECT_EQ(CountUnowned(), unowned) << "something stays behind";
+}
+
+TEST_F(InnerParts, ShareNothingWithTheirCopiesAsNew) {
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Copy({pump}));
+  Must(KIVSpecClipboard::Paste(line.Root(), "KIVSpecBreakLink", pasted));
+  const KIVIProduct_var copy = pasted[1];
+  ExpectWhole(copy);
+  EXPECT_NE(ConstraintOf(copy), ConstraintOf(pump));
+  EXPECT_NE(ShapeOf(FindBelow(copy, "Bolt.1")), ShapeOf(line.Find("Pump.1/Bolt.1")));
+}
+
 TEST_F(InnerParts, LeaveNothingInTheFileThatNobodyElseShows) {
   const KIVIProduct_var other = line.Add(line.Root(), "Spare");
   const KIVISpecObject_var shared = ShapeOf(line.Find("Pump.1/Bolt.1"));
