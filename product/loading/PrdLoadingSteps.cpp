@@ -96,7 +96,9 @@ KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product) {
   if (KIVPrdIsItARootProduct(reference)) return PrdDocumentOf(reference);
   KIVILinkableObject_var shape;
   const HRESULT found = reference->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0);
-  return SUCCEEDED(found) && shape ? shape->GetDocument() : nullptr;
+  KIVDocument* const document = SUCCEEDED(found) && shape ? shape->GetDocument() : nullptr;
+  // A shape beside its product would take the whole assembly along.
+  return document == PrdDocumentOf(reference) ? nullptr : document;
 }
 
 void PrdKeepVisualizationFile(KIVDocument* document) {

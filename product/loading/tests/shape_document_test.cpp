@@ -112,6 +112,20 @@ TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
   EXPECT_EQ(view.Shapes(), "1 design, 7 cache");
 }
 
+TEST_F(ShapeLoading, AShapeInsideTheAssemblyIsNotUnloadedWithThatAssembly) {
+  Open();
+  const KIVIProduct_var plate = line.Add(line.Root(), "Plate");
+  const double size[] = {1, 1, 1};
+  KIVISpecObject_var box;
+  Must(KIVShapeServices::MakeBox(line.Container(), "Box", size, box));
+  plate->GetReferenceProduct()->AddShapeRepresentation(KIVILinkableObject_var(box), "Default");
+  line.Save(folder);
+  KIVIProduct_var component = plate;
+  EXPECT_TRUE(FAILED(KIVPrdLoadServices::Unload(component, nullptr)));
+  ASSERT_TRUE(line.Document());
+  EXPECT_TRUE(line.Find("Plate.1"));
+}
+
 TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkModeOffViewToo) {
   OpenWithCache();
   for (int round = 0; round < 2; ++round) {
