@@ -104,9 +104,11 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
 
   const KIVScopedValue open(inTransaction_, true);
   KIVError::KIVCleanLastError();  // or it might pass for the reason of a failure in here
+  KIVError_var refusal;  // that the caller asks for afterwards; subscribers may take it out
   const Outcome outcome = Attempt([&] {
     Announce(KIVTransactionBegin);
     work();
+    refusal = KIVError::KIVGetLastError(E_FAIL);
     EndTransaction();
   });
   if (FAILED(outcome.code)) {
@@ -115,7 +117,10 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
   }
   Attempt([&] { Announce(KIVTransactionClosed); });  // Too late to change the outcome.
 
-  if (SUCCEEDED(outcome.code)) return outcome.code;
+  if (SUCCEEDED(outcome.code)) {
+    if (refusal) (void)KIVError::KIVSetLastError(refusal);
+    return outcome.code;
+  }
   return KIVError::KIVSetLastError(outcome.error, nullptr, outcome.code);
 }
 

@@ -87,6 +87,21 @@ TEST_F(Transactions, AnyExceptionIsTheReasonWithTheOneThatWasLeftBeforeIt) {
   EXPECT_EQ(KIVError::KIVGetLastError(result)->GetNLSMessage(), "no valve, name taken");
 }
 
+TEST_F(Transactions, TheReasonOfARefusalOutlastsWhatIsDoneAtTheEnd) {
+  Listener drawn(KIVTransactionEnd, [] { KIVError::KIVCleanLastError(); });
+  Listener read(KIVTransactionClosed, [] { (void)KIVError::KIVGetLastError(E_FAIL); });
+  drawn.Subscribe();
+  read.Subscribe();
+  HRESULT refused = S_OK;
+  EXPECT_EQ(application.Transaction([&] {
+    refused = KIVError::KIVSetLastError(KIVNew<KIVInputError>("Refused", "None"));
+  }),
+            S_OK);
+  const KIVError_var reason = KIVError::KIVGetLastError(refused);
+  ASSERT_TRUE(reason);
+  EXPECT_EQ(reason->GetMsgId(), "Refused");
+}
+
 TEST_F(Transactions, ASubscriberThatThrowsAtTheEndTakesItBackAfterTheOthersWereTold) {
   Listener thrower(KIVTransactionEnd, [] { throw std::runtime_error("broken"); });
   Listener later(KIVTransactionEnd, [&] { story += "L"; });
