@@ -20,11 +20,14 @@
 #include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdPresence.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 
 // Update
@@ -66,6 +69,9 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
   if (!walk.pointed) return walk.result;
   walk.ListInstances(modifiers);
   if (walk.CountOtherSteps() < 2) target = walk.pointed;  // else it is geometry in a shape
+  if (const KIVIPrdPublication_var publication = target) {
+    target = PrdPublicationToWatch(PrdPublisherOf(publication), PrdPublicNameOf(publication));
+  }
   return walk.result;
 }
 

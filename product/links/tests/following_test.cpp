@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <functional>
 
 #include "platform/document/KIVDocumentServices.h"
@@ -13,6 +14,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVTime.h"
 #include "platform/testing/NewProcess.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -479,6 +481,29 @@ TEST_P(AnyLink, NoticesWhatWasChangedAndUpdatedInThePartAlone) {
   changePart(3);
   application.Do([&] { KIVISpecObject_var(bolt.Root())->Update(); });
   bolt.Reopen(folder);
+  TestAssembly::Open(linePath);
+  EXPECT_FALSE(
+      KIVISpecObject_var(line.Container()->ListMembersHere("KIVIPrdLink")[1])->IsUpToDate());
+  KIVSetClock({});
+}
+
+TEST_P(AnyLink, NoticesThatAnEarlierVersionOfThePartIsBack) {
+  if (GetParam() == "Geometry" || GetParam() == "Connector") return;  // its users watch the face
+  KIVSetClock([now = time(nullptr)]() mutable { return now += 10; });
+  const auto update = [&] {
+    application.Do([&] { KIVISpecObject_var(link)->Update(); });
+    application.Do([&] { KIVISpecObject_var(line.Root())->Update(); });
+    line.Save(folder);
+  };
+  update();
+  const std::filesystem::path file = KIVToPath(bolt.Path()), earlier = folder.Path() / "earlier";
+  std::filesystem::copy(file, earlier);
+  const double size[] = {2, 1, 1};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(box, size)); });
+  update();
+  const KIVUnicodeString linePath = line.Path();
+  CloseAllDocuments();
+  std::filesystem::rename(earlier, file);
   TestAssembly::Open(linePath);
   EXPECT_FALSE(
       KIVISpecObject_var(line.Container()->ListMembersHere("KIVIPrdLink")[1])->IsUpToDate());
