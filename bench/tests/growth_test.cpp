@@ -22,6 +22,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/loading/KIVPrdLoadServices.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
@@ -361,6 +362,31 @@ Work PasteOnePartAsNew(Team& team) {
   };
 }
 
+/// Somebody reads the joints while their components are cut.
+Work PasteJoinedOnesBack(Team& team) {
+  const KIVIPrdDiscipline_var discipline = team.line.Root()->GetDiscipline("ASMGEOMETRY", true);
+  KIVListValKIVBaseUnknown_var bolts;
+  std::vector<KIVIConnection_var> joints;
+  const TestPart bolt("Bolt");
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(bolt.AddBox(1, 1, 1), "Face.1");
+  KIVIPrdObjectPublisher_var(bolt.Root())
+      ->Publish("Head", bolt.Root()->AddConnector(face, nullptr));
+  for (int i = 0; i < team.parts.Size(); ++i) {
+    bolts.Append(team.line.Add(team.line.Root(), bolt));
+    joints.push_back(discipline->CreateConnection("", nullptr, nullptr));
+    joints.back()->AddConnector(
+        KIVBaseUnknown_var::Adopt(
+            KIVIPrdObjectPublisher_var(bolts[i + 1])->GetPublishedObject("Head")),
+        "First");
+  }
+  Must(KIVSpecClipboard::Cut(bolts));
+  for (const KIVIConnection_var& joint : joints) (void)TakeList(joint->ListConnectors(nullptr));
+  return [&team] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Paste(team.line.Root(), nullptr, pasted));
+  };
+}
+
 /// Two assemblies above have placed what is in the one that goes.
 Work ReplaceThePlaced(Team& team) {
   const TestAssembly hall("Hall"), plant("Plant"), site("Site"), other("Other");
@@ -420,6 +446,7 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
       {"unload", UnloadAll},
       {"paste as new", PasteAllAsNew},
       {"paste one part as new", PasteOnePartAsNew},
+      {"paste joined ones back", PasteJoinedOnesBack},
       {"load what the cache shows", LoadAllThatTheCacheShows},
       {"replace the assembly of what is placed", ReplaceThePlaced},
   };

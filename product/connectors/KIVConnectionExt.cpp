@@ -25,6 +25,7 @@
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 
 KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")
@@ -236,6 +237,7 @@ void KIVConnectionExt::LeaveConnector(const KIVIConnector_var& connector) {
 // Listing
 
 KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnicodeString* names) {
+  const PrdPathWalk walk(this);
   const std::vector<PrdConnectorFamily> families = PrdConnectorFamily::ListOf(GetImpl());
   if (!names) m_breaks.Clear(GetImpl());  // all paths are followed anew
   if (families.empty()) return nullptr;

@@ -375,6 +375,7 @@ void KIVConnectionExt::LeavePlaces() {
 // Renames
 
 void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
+  const PrdPathWalk walk(this);
   const KIVIProduct_var renamed = KIVPrdPrivateServices::PrdGiveFirstInstance(object);
   const KIVIProduct_var product = GetProduct();
   if (!renamed || !product) return;
