@@ -27,6 +27,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPathBreaks.h"
 
 namespace {
@@ -488,6 +489,9 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
       for (const KIVPrdInputAdapter_var& input : context.PlainInputs()) {
         (void)input->SwapContext(product);
       }
+    } else if (former == product) {
+      // It has come in the place of the former component, whose moves they went on watching.
+      for (const KIVPrdCtxInput_var input : inputs) PrdFollowPath(input);
     }
     for (const auto& [input, at, target] : pointers) {
       const KIVIProduct_var neighbour = at.Find(successor);

@@ -277,6 +277,17 @@ TEST_P(ShapeOnInput, HearsOfTheNextMoveWhateverWayLeadsToTheNeighbour) {
   }
 }
 
+TEST_P(ShapeOnInput, HearsOfTheNextMoveOfItsOwnComponentThatWasCutAndPasted) {
+  application.Do([&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({line.Find("Bracket.1")}));
+    Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  });
+  Update();
+  application.Do([&] { Place(line.Find("Bracket.1"), 5, 0, 0); });
+  EXPECT_FALSE(shape->IsUpToDate());
+}
+
 TEST_P(ShapeOnInput, IsOutOfDateWithAnotherTargetThoughThatNeverMoved) {
   application.Do([&] { Aim(Stored(), Form::Virtual, "Pump.2", "Face.5"); });
   EXPECT_FALSE(shape->IsUpToDate());
