@@ -122,7 +122,8 @@ HRESULT KIVSettingRepository::SaveRepository() {
   }
   for (const auto& [key, setting] : settings_) {
     if (!setting.isUnsaved) continue;
-    std::erase_if(file.entries, [&](const KIVKeyFile::Entry& each) { return each.key == key; });
+    std::erase_if(file.entries,
+                  [&key = key](const KIVKeyFile::Entry& each) { return each.key == key; });
     auto& items = file.entries.emplace_back(KIVKeyFile::Entry{key, {}, setting.isArray}).items;
     for (const int number : setting.numbers) items.push_back({std::to_string(number), false});
     for (const KIVUnicodeString& text : setting.texts)

@@ -73,7 +73,7 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
     m_isHiddenByChoice = shown.isHiddenByChoice && shown.representations.IsEmpty();
     for (int i = 2; i <= shown.representations.Size(); ++i) {
       const KIVIPrdRepresentation_var other = shown.representations[i];
-      m_otherShapes.emplace_back(other->GetName()).FindAt(source);
+      m_otherShapes.emplace_back(Shape{other->GetName(), nullptr}).FindAt(source);
     }
   }
 

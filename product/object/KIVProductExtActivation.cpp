@@ -167,7 +167,11 @@ void KIVProductExt::RecordShapeStatus(PrdShapeStatus status) {
 }
 
 void KIVProductExt::RecordHiddenLinks(bool hasSome) {
-  TransientModel() ? m_hasHiddenLinksInScene = hasSome : m_hasHiddenLinks = hasSome;
+  if (TransientModel()) {
+    m_hasHiddenLinksInScene = hasSome;
+  } else {
+    m_hasHiddenLinks = hasSome;
+  }
 }
 
 bool KIVProductExt::HasHiddenLinks() {
