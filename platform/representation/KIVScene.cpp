@@ -215,6 +215,8 @@ class KIVEDocumentScene final : public KIVITransientModelManager {
 KIV_DEFINE_CLASS(KIVEDocumentScene, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
 KIV_TIE_IF(KIVITransientModelManager, KIVEDocumentScene, HasScene)
 
+int KIVTransientModelServices::openScenes_ = 0;
+
 HRESULT KIVTransientModelServices::FindManager(KIVBaseUnknown* product,
                                                KIVITransientModelManager_var& manager) {
   manager = nullptr;

@@ -23,5 +23,5 @@ class KIVTransientModelServices {
  private:
   friend class KIVScene;
   static HRESULT FindManager(KIVBaseUnknown* product, KIVITransientModelManager_var& manager);
-  static inline int openScenes_ = 0;
+  static int openScenes_;
 };

@@ -264,7 +264,8 @@ class KIV_var {
   /// owns the reference that the call writes.
   I*& Out() {
     *this = nullptr;
-    s_countedOf = CountedOf;
+    static constexpr WayToCount way = CountedOf;
+    m_counted = reinterpret_cast<KIVBaseUnknown*>(std::uintptr_t(&way) | 1);
     return m_pointer;
   }
   /// The same for the `void**` that goes with the identifier of I.
@@ -308,11 +309,15 @@ class KIV_var {
   template <class J>
   friend class KIV_var;
 
+  using WayToCount = KIVBaseUnknown* (*)(I*);
+
   static KIVBaseUnknown* CountedOf(I* pointer) {
     return static_cast<KIVBaseUnknown*>(pointer)->Counted();
   }
   KIVBaseUnknown* Counted() const {
-    return m_counted || !m_pointer ? m_counted : s_countedOf(m_pointer);
+    const auto counted = std::uintptr_t(m_counted);
+    if (!(counted & 1)) return m_counted;
+    return m_pointer ? (*reinterpret_cast<const WayToCount*>(counted - 1))(m_pointer) : nullptr;
   }
   void Hold(I* pointer) {
     m_pointer = pointer;
@@ -334,8 +339,8 @@ class KIV_var {
   }
 
   // The way from an I to its count takes the definition of I, so the handle keeps both ends. Only
-  // a pointer written through Out comes alone; Out leaves the way behind for it.
-  static inline KIVBaseUnknown* (*s_countedOf)(I*) = nullptr;
+  // a pointer written through Out comes alone; Out leaves the way in the place of the count, with
+  // the lowest bit set. It must not lie in a static that a program with hidden symbols has twice.
   I* m_pointer = nullptr;
   KIVBaseUnknown* m_counted = nullptr;
 };
