@@ -233,6 +233,8 @@ void* Cast(std::conditional_t<true, KIVBaseUnknown, C>* object) {
 
 template <class Wanted, class Tied, class C, class Answering>
 bool Tie(CastFunction cast, Condition condition) {
+  static_assert(
+      requires { KIVBaseClassOf(Tag<C>()); }, "KIV_DEFINE_CLASS is missing before it");
   Maker adapter;
   if constexpr (!std::is_same_v<C, Answering>) {
     adapter.size = sizeof(Answering);
