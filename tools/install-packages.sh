@@ -5,7 +5,7 @@ set -euo pipefail
 
 declare -A needs=(
   [build]="g++ cmake ninja-build ccache mold libsqlite3-dev libxlsxwriter-dev libcli11-dev"
-  [test]="libgtest-dev libgmock-dev libbenchmark-dev python3 python3-openpyxl view3dscene"
+  [test]="libgtest-dev libgmock-dev libbenchmark-dev locales python3 python3-openpyxl view3dscene"
   [format]="clang-format"
   [fuzz]="clang libclang-rt-dev llvm"
 )

@@ -9,6 +9,7 @@
 
 #include "platform/knowledge/KIVICkeUnit.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVPointsInNumbers.h"
 #include "platform/system/KIVTextWidth.h"
 #include "platform/system/KIVUuid.h"
 
@@ -96,3 +97,4 @@ HRESULT KIVCkeWorkbook::Close() {
   fs::remove(draft_, ignored);
   return bytes ? KIVWriteFile(file_, *bytes) : E_FAIL;  // which keeps its links and permissions
 }
+  const KIVPointsInNumbers points;

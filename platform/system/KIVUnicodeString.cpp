@@ -11,6 +11,7 @@
 #include <optional>
 #include <ostream>
 
+#include "platform/system/KIVPointsInNumbers.h"
 #include "platform/system/KIVSlabs.h"
 
 namespace {
@@ -136,6 +137,7 @@ template <class Number>
 int Print(KIVUnicodeString& text, Number value, const char* format, const char* conversions) {
   const std::optional<KIVString> checked = CheckedFormat(format, conversions);
   if (!checked) return 0;
+  const KIVPointsInNumbers points;
   const int length = std::snprintf(nullptr, 0, checked->c_str(), value);
   if (length < 0) return 0;
   KIVString printed(length, '\0');

@@ -1,10 +1,13 @@
 #include <gmock/gmock.h>
 
+#include <clocale>
+
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVICkeSheet.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/ReadWorkbook.h"
+#include "platform/testing/ScopedEnv.h"
 #include "platform/testing/ScratchDocument.h"
 
 namespace {
@@ -47,6 +50,22 @@ TEST_F(Sheet, WritesAWorkbookInWhichEveryTextSurvives) {
   EXPECT_TRUE(site->IsNull());
   EXPECT_EQ(CountFiles(), 1);
   EXPECT_EQ(ReadWorkbook(path), expected);
+}
+
+/// As every program with windows does that follows its user's language.
+TEST_F(Sheet, HasPointsInItsNumbersAlsoInAProgramThatWritesCommas) {
+  const KIVUnicodeString german = folder.File("de_DE.UTF-8");
+  const std::string make = "localedef -i de_DE -f UTF-8 " + std::string(german.ConvertToChar());
+  (void)std::system(make.c_str());
+  const ScopedEnv place("LOCPATH", folder.Path().c_str());
+  if (!std::setlocale(LC_ALL, "de_DE.UTF-8")) GTEST_SKIP() << "the package locales is missing";
+  KIVUnicodeString half;
+  half.BuildFromNum(12.5);
+  EXPECT_EQ(half, "12.5");
+  ASSERT_EQ(sheet->SetCell(1, 1, half, kYes, kNo), S_OK);
+  EXPECT_EQ(sheet->SetCell(2, 1, "", kNo, kYes), S_OK);
+  std::setlocale(LC_ALL, "C");
+  EXPECT_THAT(ReadWorkbook(path), testing::HasSubstr("A1 n 12.5\n"));
 }
 
 TEST_F(Sheet, AFailedOrAbandonedOneLeavesTheOldFile) {
