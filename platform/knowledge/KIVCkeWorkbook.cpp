@@ -43,9 +43,17 @@ KIVUnicodeString Storable(KIVUnicodeString text) {
 
 }  // namespace
 
-KIVCkeWorkbook::KIVCkeWorkbook(const fs::path& file)
-    : file_(file), draft_(DraftFor(file)), workbook_(workbook_new(draft_.c_str())) {
+KIVCkeWorkbook::KIVCkeWorkbook(const fs::path& file) : file_(file), draft_(DraftFor(file)) {
+  // The writer does not notice that a temporary file finds no room. Beside the draft, that finds
+  // none either.
+  std::string folder = draft_.parent_path();
+  lxw_workbook_options options{};
+  if (!folder.empty()) options.tmpdir = folder.data();
+  workbook_ = workbook_new_opt(draft_.c_str(), &options);
   if (workbook_) sheet_ = workbook_add_worksheet(workbook_, nullptr);
+  if (!sheet_) return;
+  worksheet_set_landscape(sheet_);
+  worksheet_fit_to_pages(sheet_, /*width=*/1, /*height=*/0);
 }
 
 KIVCkeWorkbook::~KIVCkeWorkbook() {
@@ -91,10 +99,10 @@ void KIVCkeWorkbook::Widen(const Cell& cell) {
 
 HRESULT KIVCkeWorkbook::Close() {
   if (!std::exchange(sheet_, nullptr) || !CanWrite(file_)) return E_FAIL;
+  const KIVPointsInNumbers points;
   const bool isComplete = workbook_close(std::exchange(workbook_, nullptr)) == LXW_NO_ERROR;
   const std::optional<std::string> bytes = isComplete ? KIVReadFile(draft_) : std::nullopt;
   std::error_code ignored;
   fs::remove(draft_, ignored);
   return bytes ? KIVWriteFile(file_, *bytes) : E_FAIL;  // which keeps its links and permissions
 }
-  const KIVPointsInNumbers points;

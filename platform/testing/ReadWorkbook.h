@@ -8,8 +8,8 @@
 #include "platform/testing/TemporaryFolder.h"
 
 /// The cells as an independent reader (Debian's python3-openpyxl) sees them, one a line with its
-/// place and kind: "A1 s Bill", "B3 n 12". The widths that columns were given come first: "B holds
-/// 12".
+/// place and kind: "A1 s Bill", "B3 n 12". How it is printed and the widths that columns were given
+/// come first: "landscape 1 x 0 pages", "B holds 12".
 inline std::string ReadWorkbook(const KIVUnicodeString& path) {
   const TemporaryFolder scratch;
   const std::string command = std::string("/usr/bin/python3 '") + KIV_SOURCE_DIR +

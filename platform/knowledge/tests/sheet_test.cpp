@@ -37,7 +37,7 @@ TEST_F(Sheet, WritesAWorkbookInWhichEveryTextSurvives) {
       {"1.2.3", 's'}, {"+1", 's'},   {" 1", 's'},  {"Geh\u00e4use <&>", 's'},
   };
   ASSERT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kNo), S_OK);
-  std::string expected = "B holds 17\nA1 s Bill\n";
+  std::string expected = "landscape 1 x 0 pages\nB holds 17\nA1 s Bill\n";
   int row = 2;
   for (const auto& [text, kind] : cells) {
     EXPECT_EQ(sheet->SetCell(++row, 2, text, kNo, kNo), S_OK);
