@@ -54,14 +54,16 @@ void AppendSpace(KIVListValKIVUnicodeString& text, int lines) {
 
 KIVRawCollint KIVAsmBom::WidthsInText(const KIVListValKIVUnicodeString& columns,
                                       KIVRawCollint widths) const {
-  const KIVUnicodeString& partNumber = PrdBomTexts::Get().partNumber;
-  const int shown = columns.Locate(partNumber);
-  if (!shown) return widths;
-  int filled = GetProperties().Locate(partNumber);
-  for (const KIVAsmBomLine& row : m_rows) {
-    if (row.GetLineType() == BomRecapHeaderTag) filled = GetPropertiesRecap().Locate(partNumber);
-    if (!row.IsData() || !filled) continue;
-    widths[shown] = std::max(widths[shown], KIVTextWidth(KIVOnOneLine(row.GetElement(filled))));
+  const PrdBomTexts& t = PrdBomTexts::Get();
+  for (const KIVUnicodeString& whole : {t.partNumber, t.quantity}) {
+    const int shown = columns.Locate(whole);
+    if (!shown) continue;
+    int filled = GetProperties().Locate(whole);
+    for (const KIVAsmBomLine& row : m_rows) {
+      if (row.GetLineType() == BomRecapHeaderTag) filled = GetPropertiesRecap().Locate(whole);
+      if (!row.IsData() || !filled) continue;
+      widths[shown] = std::max(widths[shown], KIVTextWidth(KIVOnOneLine(row.GetElement(filled))));
+    }
   }
   return widths;
 }

@@ -305,6 +305,17 @@ TEST_F(Bill, MaterialByTheMetreIsMultiplied) {
   }
 }
 
+TEST_F(Bill, ItsTextCutsNoUnitOffALength) {
+  const ScopedEnv asLength("SetQuantityToLength", "1");
+  AddLength(bolt, "2250.5mm");
+  ShowColumns({"Quantity", "Part Number"}, {"Quantity", "Part Number"});
+  KIVAsmBom::SetQuantityFormat({"Length"});
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
+  bom->PrintBom(folder.File("bill.txt"));
+  EXPECT_THAT(folder.Read("bill.txt"), testing::HasSubstr("! 11252.5mm ! Bolt "));
+}
+
 TEST_F(Bill, AComponentWhoseFileIsMissingIsCountedAndMarked) {
   line.Save(folder);
   CloseAllDocuments();
