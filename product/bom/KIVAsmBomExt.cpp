@@ -68,7 +68,10 @@ class FrameWriter {
 
 KIVListValKIVBaseUnknown_var LeavesWithoutNumber(const KIVListValKIVBaseUnknown_var& selection) {
   KIVListValKIVBaseUnknown_var leaves;
-  if (!KIVAsmBom::GetProperties().Locate(PrdBomTexts::Get().number)) return leaves;
+  const KIVUnicodeString& number = PrdBomTexts::Get().number;
+  const bool isShown = KIVAsmBom::GetProperties().Locate(number) != 0 ||
+                       KIVAsmBom::GetPropertiesRecap().Locate(number) != 0;
+  if (!isShown) return leaves;
   for (const KIVIProduct_var top : selection) {
     PrdLoadStructureOf(top);
     for (const KIVBaseUnknown_var& product :

@@ -392,6 +392,20 @@ TEST_F(Bill, ShowsTheNumbersOfTheAssemblyInEveryFrameWhateverCameBefore) {
   }
 }
 
+TEST_F(Bill, ShowsNoNumberThatAPartHasInAnotherAssemblyOnly) {
+  NumberInLetters();
+  const TestAssembly cell("Cell");
+  const TestPart bracket("Bracket");
+  bracket.AddBox(1, 1, 1);
+  cell.Add(cell.Root(), bracket);
+  Must(KIVIProductNumbering_var(cell.Root())->NumberProducts(0, 0));
+  line.Add(line.Root(), bracket);
+  for (const char* const column : {"Number", "Quantity"}) {
+    ShowColumns({column}, {"Number", "Part Number"});
+    EXPECT_THAT(DataRows(bom), testing::Contains(" |Bracket"));
+  }
+}
+
 TEST(BillInAnotherLanguage, LeavesThePlaceOfAMissingNumberBlank) {
   const TemporaryFolder translated;
   std::filesystem::copy(KIVGetDataFolder(), translated.Path(),
