@@ -39,7 +39,7 @@ void Tree(KIVDocument* document, int levels) {
 /// As text on the standard output, or into a file in the form that its suffix names.
 void Bill(KIVDocument* document, const fs::path& out) {
   const KIVIAsmBom_var bom = PrdGiveDocRootProduct(document);
-  bom->ComputeBom(nullptr);
+  if (bom->ComputeBom(nullptr) != BomComputed) Must(E_FAIL, "there is no bill");
   if (out.empty() || out.extension() == ".txt") {
     bom->ConvertToTxt();
   } else if (out.extension() == ".html") {

@@ -1,14 +1,17 @@
 #include <climits>
 #include <unordered_set>
 
+#include "platform/document/KIVDocument.h"
 #include "product/bom/KIVAsmBom.h"
 #include "product/bom/PrdBillContents.h"
 #include "product/bom/PrdBomSettings.h"
 #include "product/bom/PrdBomValues.h"
 #include "product/interfaces/KIVIAsmBom.h"
+#include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
+#include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 
 namespace {
@@ -27,6 +30,7 @@ class FrameWriter {
 
   void Write(const PrdBillContent& content, const KIVIProduct_var& assembly) {
     if (!m_framed.insert(&content).second) return;
+    PrdBillTooDeep::Check();
     m_bom.GenerateFrameHeader(NameOf(content, assembly));
     std::vector<KIVIProduct_var> components;
     for (const auto& [what, first, count] : content.rows) {
@@ -122,7 +126,7 @@ class KIVAsmBomExt final : public KIVIAsmBom {
     return BomConverted;
   }
 
-  int ComputeBom(KIVListValKIVBaseUnknown_var* selection) override {
+  int ComputeBom(KIVListValKIVBaseUnknown_var* selection) override try {
     const KIVListValKIVBaseUnknown_var products =
         selection && !selection->IsEmpty() ? *selection : KIVListValKIVBaseUnknown_var{GetImpl()};
     KIVListValKIVBaseUnknown_var withoutNumber = LeavesWithoutNumber(products);
@@ -146,6 +150,10 @@ class KIVAsmBomExt final : public KIVIAsmBom {
     m_bom->EndBom();
     m_bom->ConvertFromGenericToMotif();
     return BomComputed;
+  } catch (const PrdBillTooDeep&) {
+    m_bom.reset();
+    (void)PrdRefuse("ProductERR_907", {PrdDocumentOf(this)->StorageName()});
+    return BomNotComputed;
   }
 
   KIVListValKIVUnicodeString GetBom() override {

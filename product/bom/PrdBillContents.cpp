@@ -74,6 +74,7 @@ class Sum {
 }  // namespace
 
 const PrdBillContent& PrdBillContents::Of(const KIVIProduct_var& product) {
+  PrdBillTooDeep::Check();
   const KIVISpecObject_var model = ModelOf(product);
   if (const auto [known, isNew] = m_ofModel.try_emplace(model); !isNew) {
     // In a damaged file that contains itself, the walk ends here.

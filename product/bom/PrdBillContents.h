@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVThread.h"
 #include "product/interfaces/KIVIProduct.h"
 
 /// What a bill says of a product: its frame, and the parts below it. Equal products share one, so
@@ -26,6 +27,14 @@ struct PrdBillContent {
   std::vector<Row> rows{};    ///< In the order of the components that open them.
   std::vector<Part> parts{};  ///< In the order of their first appearance.
   bool hasComponents = false;
+};
+
+/// Thrown where a product lies so deep that the stack would not last.
+struct PrdBillTooDeep {
+  /// Before each level.
+  static void Check() {
+    if (KIVIsStackShort()) throw PrdBillTooDeep();
+  }
 };
 
 /// Reads the contents of products. It does not visit every occurrence: an instance with nothing of

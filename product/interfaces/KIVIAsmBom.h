@@ -18,7 +18,8 @@ class KIVIAsmBom : public virtual KIVBaseUnknown {
   virtual int ConvertToXls() = 0;
 
   /// Lists the products of `selection`, or this product when it is null. BomComputed, or
-  /// BomNotAProduct at the first object that is none.
+  /// BomNotAProduct at the first object that is none. BomNotComputed, with "ProductERR_907" as last
+  /// error, for components that lie too deep.
   virtual int ComputeBom(KIVListValKIVBaseUnknown_var* selection) = 0;
 
   /// The lines in the form chosen last; before a conversion, in the form for a dialog.

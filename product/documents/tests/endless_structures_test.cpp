@@ -128,10 +128,13 @@ TEST_F(Chain, TooDeepForTheStackIsOpenedAndReported) {
   const KIVUnicodeString path = deep.Path();
   CloseAllDocuments();
   EXPECT_TRUE(InNewProcessWithStack(2 << 20, [&] {
-    TestAssembly::Open(path);
+    const TestAssembly opened = TestAssembly::Open(path);
     const KIVISaveLoadError_var errors(KIVSession::GetPtrSession());
     ASSERT_GE(errors->GetCount(), 1);
     EXPECT_EQ(std::string(errors->GetError(1)->GetMsgId()), "ProductERR_907");
+    const KIVIAsmBom_var bill = opened.Root();
+    EXPECT_EQ(bill->ComputeBom(nullptr), BomNotComputed);
+    EXPECT_EQ(ErrorKeyOf(E_FAIL), "ProductERR_907");
   }));
 }
 
