@@ -124,6 +124,18 @@ void DeleteOutdated(const fs::path& current) {
   }
 }
 
+/// Those of the files that it shows may have a time to come, as after an archive from another time
+/// zone, and it must not pass for older.
+void DateAsLatest(const KIVUnicodeString& path, const KIVUnicodeString& document,
+                  const Head& head) {
+  auto latest = WhenWritten(path);
+  const auto now = latest;
+  latest = std::max(latest, WhenWritten(document));
+  for (const auto& source : head.sources) latest = std::max(latest, WhenWritten(source.path));
+  std::error_code shownByTheNextSearch;
+  if (latest > now) fs::last_write_time(KIVToPath(path), *latest, shownByTheNextSearch);
+}
+
 /// One that comes and goes within an open has not arrived.
 struct InPassing {
   InPassing() { KIVStartOpen(); }
@@ -144,6 +156,7 @@ HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& pa
 
   DeleteOutdated(KIVToPath(path));
   const std::optional<Head> head = KIVVisualizationFile::ReadHead(path);
+  if (head) DateAsLatest(path, id.GetIdentifier(), *head);
   for (std::size_t number = 0; head && number <= head->others.size(); ++number) {
     const KIVUnicodeString file = KIVVisualizationFile::PathOfOther(path, number);
     const auto view = KIVI3DGeoVisu_var::Existing(KIVDocumentServices::GetDocumentInSession(file));

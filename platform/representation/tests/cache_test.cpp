@@ -78,6 +78,14 @@ TEST_F(Cache, AFileOlderThanItsDocumentIsStaleWhateverItsName) {
   EXPECT_EQ(KIVVisualizationFile::Open(id), nullptr) << "although it is open";
 }
 
+TEST_F(Cache, MakesAFileAlsoForADocumentWithATimeToCome) {
+  std::filesystem::last_write_time(
+      KIVToPath(path), std::filesystem::file_time_type::clock::now() + std::chrono::hours(5));
+  ASSERT_EQ(Seek(1), S_OK);
+  EXPECT_EQ(Seek(0), S_OK);
+  EXPECT_TRUE(KIVVisualizationFile::Open(id));
+}
+
 TEST_F(Cache, NoSessionStoresAnOlderStateAsWhatSomebodyElseHasSaved) {
   const std::string small = folder.Read("Crate.KIVShape");
   now += 65;
