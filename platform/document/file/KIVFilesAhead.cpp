@@ -41,6 +41,7 @@ KIVFileGlance GlanceAt(const std::string& path) try {
 std::vector<std::thread> StartOthers(std::size_t most, const std::function<void()>& work) {
   const std::size_t processors = std::max(std::thread::hardware_concurrency(), 1u);
   std::vector<std::thread> threads;
+  if (!KIVSqliteDatabase::CanWorkOnThreads()) return threads;
   try {
     while (threads.size() < std::min({processors - 1, kMostThreads, most})) {
       threads.push_back(KIVMakeThread(work));

@@ -18,6 +18,8 @@ void PrepareSqlite() {
     // It would fetch memory for 20 pages at each open, which most parts don't fill, and each close
     // would give that back to the system.
     sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
+    // The program may have chosen one thread, and files are read on several.
+    sqlite3_config(SQLITE_CONFIG_SERIALIZED);
     return true;
   }();
   (void)isPrepared;
@@ -45,6 +47,21 @@ std::string UriWithoutJournal(const std::string& path) {
 bool KIVSqliteDatabase::CanWorkAt(const std::string& fullPath) {
   PrepareSqlite();
   return std::ssize(KIVJournalOf(fullPath)) <= sqlite3_vfs_find(nullptr)->mxPathname;
+}
+
+bool KIVSqliteDatabase::CanWorkOnThreads() {
+  PrepareSqlite();
+  static const bool can = [] {
+    if (!sqlite3_threadsafe()) return false;
+    // Set up for one thread, it gives the same mutex to everybody.
+    sqlite3_mutex* const one = sqlite3_mutex_alloc(SQLITE_MUTEX_FAST);
+    sqlite3_mutex* const other = sqlite3_mutex_alloc(SQLITE_MUTEX_FAST);
+    const bool differ = one != other;
+    sqlite3_mutex_free(one);
+    sqlite3_mutex_free(other);
+    return differ;
+  }();
+  return can;
 }
 
 KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path, Journal journal)

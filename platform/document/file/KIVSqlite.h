@@ -24,6 +24,8 @@ class KIVSqliteDatabase {
  public:
   /// SQLite takes shorter paths than the system does.
   static bool CanWorkAt(const std::string& fullPath);
+  /// False where the program brings an SQLite, or has set it up, for one thread alone.
+  static bool CanWorkOnThreads();
 
   enum class Journal {
     Heeded,
