@@ -26,5 +26,7 @@ bool KIVIsStackShort() {
     return own;
   }();
   const auto* const here = static_cast<const char*>(__builtin_frame_address(0));
-  return here < static_cast<const char*>(stack.lowest) + stack.size / 4;
+  const auto* const lowest = static_cast<const char*>(stack.lowest);
+  // A program may run on a stack that it has made itself, of which nothing is known.
+  return here >= lowest && here < lowest + stack.size / 4;
 }
