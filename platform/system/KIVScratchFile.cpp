@@ -19,6 +19,16 @@ constexpr KIVOpenFile::Bytes kLockOfUser{off_t{1} << 48, 1};
   throw std::system_error(errno, std::generic_category(), what);
 }
 
+/// Never one of the three standard files, which a program may have closed: it would go on to write
+/// its messages, and they would end in our file.
+int OpenBehindStandardFiles(const char* path, int flags, mode_t mode) {
+  const int number = open(path, flags, mode);
+  if (number < 0 || number > STDERR_FILENO) return number;
+  const int later = fcntl(number, F_DUPFD_CLOEXEC, STDERR_FILENO + 1);
+  close(number);
+  return later;
+}
+
 std::string PathFor(const std::filesystem::path& target, std::uint64_t attempt = 0) {
   const std::uint64_t number = std::hash<std::string>()(target.filename()) + attempt;
   return target.parent_path() / (".saving-" + std::to_string(number));
@@ -27,7 +37,7 @@ std::string PathFor(const std::filesystem::path& target, std::uint64_t attempt =
 }  // namespace
 
 KIVOpenFile::KIVOpenFile(const std::string& path, int flags, mode_t mode)
-    : m_number(open(path.c_str(), flags | O_CLOEXEC, mode)) {}
+    : m_number(OpenBehindStandardFiles(path.c_str(), flags | O_CLOEXEC, mode)) {}
 
 KIVOpenFile::~KIVOpenFile() {
   if (m_number >= 0) close(m_number);
