@@ -5,9 +5,11 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <system_error>
+#include <thread>
 #include <utility>
 
 namespace {
@@ -32,6 +34,16 @@ int OpenBehindStandardFiles(const char* path, int flags, mode_t mode) {
 std::string PathFor(const std::filesystem::path& target, std::uint64_t attempt = 0) {
   const std::uint64_t number = std::hash<std::string>()(target.filename()) + attempt;
   return target.parent_path() / (".saving-" + std::to_string(number));
+}
+
+/// Until a new file is locked it looks abandoned, and somebody may lock and remove it. Where there
+/// are no locks nobody does, nor where each is refused as if somebody else had it.
+bool IsKept(const KIVOpenFile& file, const std::string& path) {
+  for (int attempt = 0; attempt < 10 && file.IsAt(path); ++attempt) {
+    if (file.Lock(kLockOfUser) || (errno != EAGAIN && errno != EACCES)) break;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return file.IsAt(path);
 }
 
 }  // namespace
@@ -94,10 +106,7 @@ KIVScratchFile::KIVScratchFile(const std::string& target, Readers readers) : m_t
     m_file = KIVOpenFile(m_path, O_WRONLY | O_CREAT | O_EXCL, mode);
     if (m_file < 0 && errno == EEXIST) continue;
     if (m_file < 0) Fail("no file can be made there");
-    // Until it is locked it looks abandoned. Where there are no locks, nobody removes it.
-    const bool isTaken =
-        m_file.Lock(kLockOfUser) ? !m_file.IsAt(m_path) : errno == EAGAIN || errno == EACCES;
-    if (!isTaken) return;
+    if (IsKept(m_file, m_path)) return;
   }
 }
 

@@ -18,6 +18,34 @@
 #include "platform/testing/TemporaryFolder.h"
 
 namespace {
+bool refusesLocks = false;
+}
+
+/// Takes the place of that of the system, for the library too.
+extern "C" int fcntl(int file, int command, ...) {
+  if (refusesLocks && command == F_OFD_SETLK) {
+    errno = EACCES;  // as some shares answer always, and all for a file that somebody has locked
+    return -1;
+  }
+  va_list arguments;
+  va_start(arguments, command);
+  void* const argument = va_arg(arguments, void*);
+  va_end(arguments);
+  return static_cast<int>(syscall(SYS_fcntl, file, command, argument));
+}
+
+namespace {
+
+TEST(Surroundings, AFileIsMadeWhereEachLockIsRefused) {
+  const TemporaryFolder folder;
+  refusesLocks = true;
+  {
+    KIVScratchFile file(folder.File("Bolt").ConvertToChar(), KIVScratchFile::Readers::AsUsual);
+    EXPECT_TRUE(file.BecomeTarget());
+  }
+  refusesLocks = false;
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
+}
 
 /// What the program writes there would end in it.
 TEST(Surroundings, AFileNeverTakesTheNumberOfAClosedErrorOutput) {
