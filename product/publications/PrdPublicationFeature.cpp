@@ -190,8 +190,10 @@ bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnkno
   if (components.count == 0) return false;
   const KIVNoLoadScope noLoad;
   const auto reach = PrdPathReach::Of(publication->GetFather(), components.names + "target");
-  const KIVIProduct_var part =
-      reach.depth == components.count ? reach.product->GetReferenceProduct() : nullptr;
+  // A component that goes takes its parameters along, and the path waits for what comes in its
+  // place.
+  if (reach.depth != components.count) return true;
+  const KIVIProduct_var part = reach.product->GetReferenceProduct();
   return part && part != ReferenceHolding(parameter);
 }
 

@@ -13,8 +13,13 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "product/connectors/PrdConnectors.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIContextualLinkManager.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -159,6 +164,38 @@ TEST_F(InnerParts, AreFoundByWhatPointsAtThemFromAbove) {
   CloseAllDocuments();
   TestAssembly::Open(above);
   expectAll();
+}
+
+TEST_F(InnerParts, KeepTheParameterThatIsPublishedOfThemOrOfTheirNextVersion) {
+  const auto addLength = [](const KIVIProduct_var& part, double value) {
+    const KIVICkeParmFactory_var factory(KIVISpecObject_var(part)->GetFeatContainer());
+    const KIVICkeParm_var length = factory->Create(KIVParmDictionary::GetType("Length"), "L");
+    Must(length->Valuate(value));
+    KIVIParmPublisher_var(part)->Append(length);
+    return length;
+  };
+  const auto shown = [&] {
+    const KIVICkeParm_var length = PrdPublishedObject(line.Root(), "Length");
+    return std::string(length ? length->AsString().ConvertToChar() : "nothing");
+  };
+  const TestPart next("Next");
+  addLength(next.Root(), 20);
+  const KIVIProduct_var bolt = line.Find("Pump.1/Bolt.1")->GetReferenceProduct();
+  KIVIPrdObjectPublisher_var(line.Root())->Publish("Length", addLength(bolt, 10));
+  ASSERT_EQ(shown(), "10mm");
+  application.Do([&] {
+    KIVIProduct_var root;
+    Must(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1/Bolt.1"))->Externalize(root));
+  });
+  EXPECT_EQ(shown(), "10mm");
+  line.Undo();
+  application.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(line.Find("Pump.1"))
+             ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1/Bolt.1")),
+                              KIVIAProduct_var(next.Root()), 0, successor.Out()));
+  });
+  EXPECT_EQ(shown(), "20mm");
 }
 
 TEST_F(InnerParts, AreWholeWhereverTheyAreCutAndPasted) {
