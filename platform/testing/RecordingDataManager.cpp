@@ -46,12 +46,14 @@ class RecordedDocument final : public KIVIPDMLog1, public KIVIPDMPersistency {
 
   HRESULT SetPersistencyMode(int mode) override {
     if (!current) return E_FAIL;
+    current->Ask();
     current->persistencyModes[this] = mode;
     return S_OK;
   }
 
   HRESULT GetPersistencyMode(int& mode) override {
     if (!current) return E_FAIL;
+    current->Ask();
     mode = current->persistencyModes[this];
     return S_OK;
   }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <stdexcept>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -40,6 +41,11 @@ class RecordingDataManager {
   std::unordered_map<KIVBaseUnknown_var, int> persistencyModes;
   /// What `KIVIPDMLog::GetState` answers for a document; 0 until set.
   std::unordered_map<KIVBaseUnknown_var, int> logStates;
+  /// The question about either, from 1 on, that ends in an exception; 0 for none.
+  int failsAt = 0;
+  void Ask() {
+    if (failsAt > 0 && --failsAt == 0) throw std::runtime_error("the vault is unreachable");
+  }
 
  private:
   std::vector<Entry> entries_;

@@ -60,10 +60,19 @@ class FilePersistency {
     if (m_document) (void)m_document->SetPersistencyMode(1);  // as far as data management lets us
   }
   ~FilePersistency() {
-    if (m_document) (void)m_document->SetPersistencyMode(m_before);
+    try {
+      End();
+    } catch (...) {  // on the way out of a failed copy, which its own error explains
+    }
   }
   FilePersistency(const FilePersistency&) = delete;
   FilePersistency& operator=(const FilePersistency&) = delete;
+
+  /// What data management throws takes the copy back.
+  void End() {
+    const KIVIPDMPersistency_var document = std::exchange(m_document, nullptr);
+    if (document) (void)document->SetPersistencyMode(m_before);
+  }
 
  private:
   KIVIPDMPersistency_var m_document;
@@ -140,9 +149,14 @@ void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
 }
 
 HRESULT WriteAsFile(KIVDocument* document, const KIVUnicodeString& path) {
-  const FilePersistency persistency(document);
-  const FileEnvironment environment(document);
-  return KIVDocumentServices::SaveCopy(document, path);
+  FilePersistency persistency(document);
+  HRESULT result = E_FAIL;
+  {
+    const FileEnvironment environment(document);
+    result = KIVDocumentServices::SaveCopy(document, path);
+  }
+  persistency.End();
+  return result;
 }
 
 }  // namespace

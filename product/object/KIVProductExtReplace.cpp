@@ -75,11 +75,19 @@ class LogPause {
     (void)m_log->SetState(0);
   }
   ~LogPause() {
-    if (m_log) (void)m_log->SetState(m_state);
+    try {
+      End();
+    } catch (...) {  // on the way out of a failed exchange, which its own error explains
+    }
+  }
+
+  /// What data management throws takes the exchange back.
+  void End() {
+    if (const KIVIPDMLog_var log = std::exchange(m_log, nullptr)) (void)log->SetState(m_state);
   }
 
  private:
-  const KIVIPDMLog_var m_log;
+  KIVIPDMLog_var m_log;
   int m_state = 0;
 };
 
@@ -252,7 +260,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   KIVIProduct_var successor;
   {
     const KIVScopedValue<int> rank(_CurrentReplaceIndex(), kRankWanted);
-    const LogPause pause(log);
+    LogPause pause(log);
     LinkTo(reference);
     const KIVSpecSuccession succession(KIVISpecObject_var(component), KIVISpecObject_var(reference),
                                        PrdKeysOfThePart());
@@ -262,6 +270,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
     (void)PlugInstance(succession.Successor());  // throws when it fails
     succession.TakePlaces();
     successor = Introduce(reference, succession.Successor());
+    pause.End();
   }
   if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());
   VerifyLink(document, PrdDocumentOf(reference));

@@ -39,12 +39,14 @@ class RecordedLog final : public KIVIPDMLog {
 
   HRESULT GetState(int& state) override {
     if (!HasLog(this)) return E_FAIL;
+    RecordingDataManager::Current()->Ask();
     state = RecordingDataManager::Current()->logStates[this];
     return S_OK;
   }
 
   HRESULT SetState(int state) override {
     if (!HasLog(this)) return E_FAIL;
+    RecordingDataManager::Current()->Ask();
     RecordingDataManager::Current()->logStates[this] = state;
     return S_OK;
   }

@@ -4,6 +4,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/exchange/KIVDataManagementHooks.h"
 #include "platform/feature/KIVIConnection.h"
@@ -24,6 +25,7 @@
 #include "product/documents/KIVPLMLinksServices.h"
 #include "product/documents/KIVPSLoqBlobData.h"
 #include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdAppFactory.h"
@@ -249,6 +251,40 @@ TEST_F(DataManagement, HearsOfEachEditInItsOrder) {
     removed.emplace_back(entry.object);
   }
   EXPECT_THAT(removed, ElementsAre(valve, valve, reference));
+}
+
+TEST_F(DataManagement, ThatIsUnreachableForAMomentHasTheCommandTakenBack) {
+  const TestPart screw("Screw");
+  line.Save(folder);
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
+  const std::string before = line.Dump();
+  RecordingDataManager vault;
+  const std::function<void()> commands[] = {
+      [&] {
+        KIVIAProduct_var successor;
+        Must(KIVIAProducts_var(pump.Root())
+                 ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")),
+                                  KIVIAProduct_var(screw.Root()), 0, successor.Out()));
+      },
+      [&] {
+        KIVListValKIVBaseUnknown_var pasted;
+        Must(KIVSpecClipboard::Paste(line.Root(), "KIVSpecBreakLink", pasted));
+      }};
+  for (const auto& command : commands) {
+    vault.persistencyModes[line.Document()] = vault.persistencyModes[pump.Document()] = 1;
+    int questions = 0;
+    for (bool isOver = false; !isOver; ++questions) {
+      SCOPED_TRACE(questions + 1);
+      vault.failsAt = questions + 1;
+      const HRESULT result = application.Transaction(command);
+      isOver = vault.failsAt > 0;
+      vault.failsAt = 0;
+      EXPECT_EQ(SUCCEEDED(result), isOver);
+      if (isOver) line.Undo();
+      EXPECT_EQ(line.Dump(), before);
+    }
+    EXPECT_GT(questions, 3);
+  }
 }
 
 TEST_F(DataManagement, KnowsAProductByAnIdentifierThatOutlastsTheSession) {
