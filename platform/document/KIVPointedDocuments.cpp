@@ -56,7 +56,7 @@ KIVUnicodeString KIVPointedDocument::MissingAt() const {
 }
 
 KIVDocId& KIVPointedDocument::Id() const {
-  return m_target ? *m_target->State().id : KIVDocId::ForName(m_name.path, m_name.type);
+  return m_target ? *m_target->State().id : KIVDocId::ForName(LikelyPlace(), m_name.type);
 }
 
 // Bound, or waiting

@@ -2,6 +2,8 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVIUserId.h"
@@ -123,6 +125,25 @@ TEST_F(ProductDocument, OpensWithoutAComponentSaysSoOnceAndLosesNothing) {
     folder.Write("Pump.KIVProduct", bytes);
     EXPECT_EQ(TestAssembly::Open(folder.File("Again.KIVProduct")).Dump(), whole);
   }
+}
+
+/// Who fetches it opens it by that identifier.
+TEST_F(ProductDocument, NamesAMissingDocumentInTheFolderWhereItLiesItself) {
+  line.Save(folder);
+  CloseAllDocuments();
+  const TemporaryFolder other;
+  const KIVUnicodeString path = other.Write("Line.KIVProduct", folder.Read("Line.KIVProduct"));
+  const std::string missing = folder.Read("Pump.KIVProduct");
+  std::filesystem::remove(folder.Path() / "Pump.KIVProduct");
+  const TestAssembly alone = TestAssembly::Open(path);
+  KIVListValKIVBaseUnknown_var ids;
+  Must(KIVIPointedSymbols_var(alone.Document())->ListPointedDocuments(0, ids));
+  ASSERT_EQ(ids.Size(), 1);
+  EXPECT_EQ(KIVIDocId_var(ids[1])->GetIdentifier(), other.File("Pump.KIVProduct"));
+  other.Write("Pump.KIVProduct", missing);
+  KIVDocument* fetched = nullptr;
+  EXPECT_EQ(KIVDocumentServices::Open(KIVIDocId_var(ids[1]), fetched), S_OK);
+  EXPECT_THAT(ChildNamesOf(alone.Find("Pump.1")), ElementsAre("Bolt.1"));
 }
 
 TEST_F(ProductDocument, StartsTheContainersOfOthersInOrderAndReportsAnErrorThatEndsIt) {
