@@ -341,6 +341,25 @@ Work LoadAllThatTheCacheShows(Team& team) {
   };
 }
 
+/// Ten of one part in each of many assemblies, and on view.
+Work LoadOnePartEverywhere(Team& team) {
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  for (int i = 0; i < team.parts.Size(); ++i) {
+    const TestAssembly cell(Name("Cell", i));
+    for (int each = 0; each < 10; ++each) cell.Add(cell.Root(), bolt);
+    team.line.Add(team.line.Root(), cell);
+  }
+  team.line.Save(team.folder);
+  CloseAllDocuments();
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  TestAssembly::Open(team.line.Path());
+  return [&team, view = std::make_shared<ShownRoot>(team.line.Root())] {
+    KIVIProduct_var root = team.line.Root();
+    Must(KIVPrdLoadServices::Load(root));
+  };
+}
+
 Work PasteAllAsNew(Team& team) {
   team.line.Save(team.folder);
   Must(KIVSpecClipboard::Copy(team.components));
@@ -448,6 +467,7 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
       {"paste one part as new", PasteOnePartAsNew},
       {"paste joined ones back", PasteJoinedOnesBack},
       {"load what the cache shows", LoadAllThatTheCacheShows},
+      {"load one part in many assemblies on view", LoadOnePartEverywhere},
       {"replace the assembly of what is placed", ReplaceThePlaced},
   };
   for (const auto& [what, prepare] : operations) {

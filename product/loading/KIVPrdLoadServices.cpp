@@ -211,7 +211,7 @@ class Loader {
           result = Load(component);
         }
       }
-      ShowLoaded(feature);
+      (void)ShowLoaded(feature, m_seen, m_shown);
       if (!reference) return;
       KIVListValKIVISpecObject_var loaded{reference};
       (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded);
@@ -312,6 +312,8 @@ class Loader {
   std::unordered_map<KIVIProduct_var, unsigned> m_depthLoaded;
   std::unordered_set<KIVUnicodeString> m_refusedPaths;
   KIVListPtrKIVDocument m_shapes;  ///< Shape documents that have come.
+  KIVListValKIVBaseUnknown_var m_seen;
+  ObjectSet m_shown;  ///< What m_seen lists: each design is drawn anew once.
 };
 
 }  // namespace
