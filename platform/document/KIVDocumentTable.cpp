@@ -155,7 +155,8 @@ void KIVDocumentTable::Rename(KIVDocument& document, const KIVUnicodeString& nam
   Index(document);
   document.State().store.NoteLastingChange();
   for (KIVDocument* const holder : document.IsPointedBy()) {
-    holder->SetDirty(1);
+    // One that has neither a file nor changes waits for the redo of its making.
+    if (holder->IsSaved() || holder->GetDirty()) holder->SetDirty(1);
     holder->State().store.NoteLastingChange();
   }
   KIVPointedDocument::BindAllTo(document);

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialogScript.h"
@@ -114,6 +115,30 @@ TEST_F(OpenedLine, ACutDuplicateThatHasNoFileYetIsNotLost) {
   line.Reopen(folder);
   EXPECT_EQ(Dump(line.Find("Shelf.1")),
             "Shelf.1\n  Copy (1) of Pump.1 at 0 20 0\n    Bolt.1 at 0 0 5\n    Seal.1\n");
+}
+
+TEST(UndoneCopyAsNew, IsLeftOutWhenAllThatHasChangedIsSaved) {
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line("Line"), pump("Pump");
+  const KIVIProduct_var component = line.Add(line.Root(), pump);
+  line.Save(folder);
+  application.Do([&] { pump.Add(pump.Root(), TestPart("Seal")); });
+  application.Do([&] {
+    Must(KIVSpecClipboard::Copy({component}));
+    Must(TryPaste(line.Root(), kAsNew));
+  });
+  line.Undo();
+  // The copy uses the seal, too, which gets its file only now.
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    if (document->GetDirty()) Must(KIVDocumentServices::Save(document));
+  }
+  for (const KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    EXPECT_FALSE(document->GetDirty()) << document->displayName();
+  }
+  line.Redo();
+  line.Reopen(folder);
+  EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Seal.1\n  Copy (1) of Pump.1\n    Seal.1\n");
 }
 
 TEST_F(OpenedLine, ADuplicateKeepsTheFileNameWhereThePartNumberIsNone) {
