@@ -117,7 +117,7 @@ class KIVEPrdVisualizationMode final : public KIVPrdVisualizationModeAdapter {
       result = cache->SeekCacheFile(id, path);
       delete[] path;
       if (result == KIVCacheRefused) {
-        PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_909");
+        PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_909", {id->GetIdentifier()});
       } else if (bar) {
         (void)bar->AddStep();
       }

@@ -5,6 +5,8 @@
 #include <filesystem>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVSession.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "product/loading/tests/Loading.h"
@@ -45,6 +47,20 @@ TEST_F(Cache, AnOpenMakesTheFilesThatAreMissingOrOutdated) {
   Open();
   EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 7 cache");
   EXPECT_THAT(LoadedParts(), IsEmpty());
+}
+
+TEST_F(Cache, AnOpenNamesThePartWhoseFileCannotBeWritten) {
+  Use(true);
+  Open();
+  const std::filesystem::path picture = FilesOf(motor).at(0);
+  CloseAllDocuments();
+  std::filesystem::remove(picture);
+  std::filesystem::create_directories(picture / "in the way");
+  Open();
+  const KIVIReporter_var reporter(KIVSession::GetPtrSession());
+  ASSERT_EQ(reporter->GetCount(), 1);
+  EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
+              testing::HasSubstr(motor.Path().ConvertToChar()));
 }
 
 TEST_F(Cache, AnExportHasAllPartsOrFails) {
