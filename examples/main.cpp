@@ -98,10 +98,13 @@ void Complain(std::string message) {
 
 /// Such as the missing document of a component, which does not keep its assembly from opening.
 void TellOfProblems() {
-  const KIVISaveLoadError_var problems(KIVSession::GetPtrSession());
-  for (int position = 1; position <= problems->GetCount(); ++position) {
-    Complain(problems->GetError(position)->GetNLSMessage().ConvertToChar());
-  }
+  const auto tell = [](const auto& problems) {
+    for (int position = 1; position <= problems->GetCount(); ++position) {
+      Complain(problems->GetError(position)->GetNLSMessage().ConvertToChar());
+    }
+  };
+  tell(KIVISaveLoadError_var(KIVSession::GetPtrSession()));
+  tell(KIVIReporter_var(KIVSession::GetPtrSession()));
 }
 
 }  // namespace

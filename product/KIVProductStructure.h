@@ -23,6 +23,8 @@
 //   KIVDocument             the documents that it uses (IsPointingAt), undo and redo
 //   KIVISaveLoadError       of the session: what an open could not find. The assembly opens all the
 //                           same, and keeps its link to a missing file
+//   KIVIReporter            of the session: what else to tell the user, such as two products of one
+//                           part number that an open has brought together
 //   KIVCacheSetting         open an assembly without its parts, which are drawn from the cache
 //   KIVNavigBox             the specification tree of a product
 //
@@ -46,6 +48,7 @@
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
