@@ -14,6 +14,7 @@
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVScopeEnd.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/PrdNewDocuments.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -53,31 +54,12 @@ class PrivateFolder {
 };
 
 /// For its scope, a document under data management is written as a plain file.
-class FilePersistency {
- public:
-  explicit FilePersistency(KIVDocument* document) : m_document(document) {
-    if (m_document && FAILED(m_document->GetPersistencyMode(m_before))) m_document = nullptr;
-    if (m_document) (void)m_document->SetPersistencyMode(1);  // as far as data management lets us
-  }
-  ~FilePersistency() {
-    try {
-      End();
-    } catch (...) {  // on the way out of a failed copy, which its own error explains
-    }
-  }
-  FilePersistency(const FilePersistency&) = delete;
-  FilePersistency& operator=(const FilePersistency&) = delete;
-
-  /// What data management throws takes the copy back.
-  void End() {
-    const KIVIPDMPersistency_var document = std::exchange(m_document, nullptr);
-    if (document) (void)document->SetPersistencyMode(m_before);
-  }
-
- private:
-  KIVIPDMPersistency_var m_document;
-  int m_before = 0;
-};
+KIVScopeEnd WriteAsPlainFile(const KIVIPDMPersistency_var& document) {
+  int before = 0;
+  if (!document || FAILED(document->GetPersistencyMode(before))) return KIVScopeEnd([] {});
+  (void)document->SetPersistencyMode(1);  // as far as data management lets us
+  return KIVScopeEnd([=] { (void)document->SetPersistencyMode(before); });
+}
 
 /// For its scope, the document belongs to the files.
 class FileEnvironment {
@@ -149,14 +131,9 @@ void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
 }
 
 HRESULT WriteAsFile(KIVDocument* document, const KIVUnicodeString& path) {
-  FilePersistency persistency(document);
-  HRESULT result = E_FAIL;
-  {
-    const FileEnvironment environment(document);
-    result = KIVDocumentServices::SaveCopy(document, path);
-  }
-  persistency.End();
-  return result;
+  const KIVScopeEnd persistency = WriteAsPlainFile(KIVIPDMPersistency_var(document));
+  const FileEnvironment environment(document);
+  return KIVDocumentServices::SaveCopy(document, path);
 }
 
 }  // namespace

@@ -16,6 +16,7 @@
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVScopeEnd.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/PrdInsertionRules.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
@@ -152,11 +153,6 @@ class Extraction {
     if (environment->IsAKindOf("Quomel")) (void)KIVGetRealPath(id->GetIdentifier(), m_path);
   }
 
-  ~Extraction() {
-    (void)m_extractor->UnkeepAll();
-    if (m_nomad) (void)m_nomad->ReleaseFilePath(m_path);
-  }
-
   const KIVUnicodeString& Path() const { return m_path; }
 
  private:
@@ -166,6 +162,10 @@ class Extraction {
   const KIVScopedValue<int> m_exact;
   const KIVScopedValue<KIVIDocId*> m_document;
   KIVUnicodeString m_path;
+  const KIVScopeEnd m_release{[this] {
+    (void)m_extractor->UnkeepAll();
+    if (m_nomad) (void)m_nomad->ReleaseFilePath(m_path);
+  }};
 };
 
 }  // namespace

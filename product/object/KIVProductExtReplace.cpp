@@ -14,6 +14,7 @@
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialog.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVScopeEnd.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/context/PrdContextsAt.h"
 #include "product/documents/KIVPrdDocServices.h"
@@ -66,30 +67,14 @@ void LogReplaceForTorvelQ9(const KIVISpecObject_var& component) {
   for (const KIVIProduct_var& shown : PrdListVisualizableInstances(component)) write(shown);
 }
 
-/// While one lives the log, if any, takes no entries: an exchange is no removal and creation.
-class LogPause {
- public:
-  explicit LogPause(KIVIPDMLog_var log) : m_log(std::move(log)) {
-    if (!m_log) return;
-    (void)m_log->GetState(m_state);
-    (void)m_log->SetState(0);
-  }
-  ~LogPause() {
-    try {
-      End();
-    } catch (...) {  // on the way out of a failed exchange, which its own error explains
-    }
-  }
-
-  /// What data management throws takes the exchange back.
-  void End() {
-    if (const KIVIPDMLog_var log = std::exchange(m_log, nullptr)) (void)log->SetState(m_state);
-  }
-
- private:
-  KIVIPDMLog_var m_log;
-  int m_state = 0;
-};
+/// For its scope the log, if any, takes no entries: an exchange is no removal and creation.
+KIVScopeEnd PauseLog(const KIVIPDMLog_var& log) {
+  if (!log) return KIVScopeEnd([] {});
+  int state = 0;
+  (void)log->GetState(state);
+  (void)log->SetState(0);
+  return KIVScopeEnd([=] { (void)log->SetState(state); });
+}
 
 /// Has the connections that the replace touches look for their connectors again.
 void RebindImpactedConnections(KIVIProduct_var component) {
@@ -260,7 +245,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   KIVIProduct_var successor;
   {
     const KIVScopedValue<int> rank(_CurrentReplaceIndex(), kRankWanted);
-    LogPause pause(log);
+    const KIVScopeEnd pause = PauseLog(log);
     LinkTo(reference);
     const KIVSpecSuccession succession(KIVISpecObject_var(component), KIVISpecObject_var(reference),
                                        PrdKeysOfThePart());
@@ -270,7 +255,6 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
     (void)PlugInstance(succession.Successor());  // throws when it fails
     succession.TakePlaces();
     successor = Introduce(reference, succession.Successor());
-    pause.End();
   }
   if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());
   VerifyLink(document, PrdDocumentOf(reference));
