@@ -74,11 +74,14 @@ HRESULT ReadForeign(KIVDocument& document, const KIVUnicodeString& path) {
 HRESULT Read(KIVDocument& document, const KIVUnicodeString& path,
              KIVDocumentFile::ReadAhead* ahead) {
   KIVDocumentState& state = document.State();
-  const KIVIDocPersistencyExits_var exits(&document);
+  const KIVIDocOwnExits_var own(&document);
+  const KIVIDocPersistencyExits_var exits = KIVFurtherExitsOf(document);
+  if (own) (void)own->ExecuteBeforeLoad(&document);
   if (exits) (void)exits->ExecuteBeforeLoad(&document);
   state.readFrom = path;
   const HRESULT result =
       state.type.HasFile() ? state.file.Read(path, document, ahead) : ReadForeign(document, path);
+  if (own && SUCCEEDED(result)) (void)own->ExecuteAfterLoad(&document);
   if (exits && SUCCEEDED(result)) (void)exits->ExecuteAfterLoad(&document);
   return result;
 }

@@ -36,9 +36,9 @@ bool NamesAnotherType(const KIVUnicodeString& path, const KIVDocument& document)
   return named != document.IsA() && KIVDocumentType::Find(named.c_str());
 }
 
-/// Runs `write` between the document's two save exits.
-HRESULT BetweenExits(KIVDocument& document, const std::function<HRESULT()>& write) {
-  const KIVIDocPersistencyExits_var exits(&document);
+/// Runs `write` between the two save exits.
+HRESULT Between(KIVIDocPersistencyExits* exits, KIVDocument& document,
+                const std::function<HRESULT()>& write) {
   if (!exits) return write();
   const HRESULT before = Guarded([&] { (void)exits->ExecuteBeforeSave(&document); });
   const HRESULT result = FAILED(before) ? before : write();
@@ -46,6 +46,12 @@ HRESULT BetweenExits(KIVDocument& document, const std::function<HRESULT()>& writ
   (void)Listed(Guarded([&] { (void)exits->ExecuteAfterSave(&document); }));
   KIVError::KIVCleanLastError();
   return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
+}
+
+HRESULT BetweenAllExits(KIVDocument& document, const std::function<HRESULT()>& write) {
+  const KIVIDocOwnExits_var own(&document);
+  const KIVIDocPersistencyExits_var further = KIVFurtherExitsOf(document);
+  return Between(further.Get(), document, [&] { return Between(own.Get(), document, write); });
 }
 
 /// One save: a document and, before it, those that its links need a file for. All get their paths
@@ -129,7 +135,7 @@ class SaveRun {
   }
 
   HRESULT Write(KIVDocument& document, OtherFile otherFile) {
-    return BetweenExits(document, [&] {
+    return BetweenAllExits(document, [&] {
       KIVDocumentState& state = document.State();
       const HRESULT result = state.file.Save(document, state.savingAs, otherFile);
       if (FAILED(result)) return result;
@@ -226,5 +232,5 @@ HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeStr
   if (NamesAnotherType(fullPath, *document)) return Listed(Fail(kUnwritable, fullPath));
   if (KIVDocumentTable::Get().Find(fullPath, false)) return Listed(Fail(kOtherFile, fullPath));
   return Listed(
-      BetweenExits(*document, [&] { return KIVDocumentFile::SaveCopy(*document, fullPath); }));
+      BetweenAllExits(*document, [&] { return KIVDocumentFile::SaveCopy(*document, fullPath); }));
 }

@@ -17,3 +17,14 @@ class KIVIDocPersistencyExits : public virtual KIVBaseUnknown {
   /// Follows every ExecuteBeforeSave, also when the file could not be written.
   virtual HRESULT ExecuteAfterSave(KIVDocument* document) = 0;
 };
+
+/// The exits of the library that brings the document type. They run also when an application
+/// answers the ones above for that type, and in a save after those: they see what these have
+/// changed. The class is tied to the ones above too, with KIVMayAnswerExits as the condition.
+KIV_INTERFACE(KIVIDocOwnExits, "")
+class KIVIDocOwnExits : public KIVIDocPersistencyExits {};
+
+/// Those of an application, if any.
+KIVIDocPersistencyExits_var KIVFurtherExitsOf(const KIVDocument& document);
+/// 0 while these are looked for.
+int KIVMayAnswerExits(KIVBaseUnknown* document);

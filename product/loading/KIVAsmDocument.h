@@ -20,7 +20,7 @@ class KIVAsmDocument final : public KIVInit,
                              public KIVIPrdDocRoot,
                              public KIVIDataObject,
                              public KIVIEditor,
-                             public KIVIDocPersistencyExits,
+                             public KIVIDocOwnExits,
                              public LifeCycleObject,
                              public KIVAsmDocumentCalls {
   KIV_CLASS(KIVAsmDocument)

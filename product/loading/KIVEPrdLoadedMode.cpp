@@ -104,7 +104,7 @@ KIV_TIE(KIVIPrdLoadedMode, KIVEPrdLoadedMode)
 
 /// A part keeps the former names of its publications. A part or shape in "ProdMode" is drawn as it
 /// was saved last.
-class KIVEPrdSaving final : public KIVIDocPersistencyExits {
+class KIVEPrdSaving final : public KIVIDocOwnExits {
   KIV_CLASS(KIVEPrdSaving)
 
  public:
@@ -132,4 +132,5 @@ class KIVEPrdSaving final : public KIVIDocPersistencyExits {
 };
 
 KIV_DEFINE_CLASS(KIVEPrdSaving, KIVBaseUnknown, KIVCodeExtension, "KIVPart", "KIVShape")
-KIV_TIE(KIVIDocPersistencyExits, KIVEPrdSaving)
+KIV_TIE_IF(KIVIDocPersistencyExits, KIVEPrdSaving, KIVMayAnswerExits)
+KIV_TIE(KIVIDocOwnExits, KIVEPrdSaving)

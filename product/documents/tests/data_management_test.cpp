@@ -3,6 +3,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
+#include "platform/document/KIVIDocPersistencyExits.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/exchange/KIVDataManagement.h"
@@ -91,6 +92,24 @@ class TestIntegration final : public KIVIPDMDocumentIntegration1 {
 
 KIV_DEFINE_CLASS(TestIntegration, KIVBaseUnknown, KIVCodeExtension, "ASMWINDOW")
 KIV_TIE(KIVIPDMDocumentIntegration1, TestIntegration)
+
+/// Checks in what is saved, while somebody counts.
+class TestCheckIn final : public KIVIDocPersistencyExits {
+  KIV_CLASS(TestCheckIn)
+
+ public:
+  static inline int* saves = nullptr;
+
+  HRESULT ExecuteBeforeLoad(KIVDocument*) override { return S_OK; }
+  HRESULT ExecuteAfterLoad(KIVDocument*) override { return S_OK; }
+  HRESULT ExecuteBeforeSave(KIVDocument*) override { return S_OK; }
+  HRESULT ExecuteAfterSave(KIVDocument*) override { return ++*saves, S_OK; }
+};
+
+int IsCheckedIn(KIVBaseUnknown*) { return TestCheckIn::saves != nullptr; }
+
+KIV_DEFINE_CLASS(TestCheckIn, KIVBaseUnknown, KIVCodeExtension, "KIVProduct", "KIVPart")
+KIV_TIE_IF(KIVIDocPersistencyExits, TestCheckIn, IsCheckedIn)
 
 namespace {
 
@@ -251,6 +270,28 @@ TEST_F(DataManagement, HearsOfEachEditInItsOrder) {
     removed.emplace_back(entry.object);
   }
   EXPECT_THAT(removed, ElementsAre(valve, valve, reference));
+}
+
+TEST_F(DataManagement, HearsOfSavesThatKeepTheFormerNamesForClosedAssemblies) {
+  int saves = 0;
+  const KIVScopedValue checkIn(TestCheckIn::saves, &saves);
+  application.Do([&] {
+    Must(KIVIPrdLink_var(KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link"))
+             ->SetProductValue(line.Find("Pump.1/Bolt.1")));
+  });
+  line.Save(folder);
+  EXPECT_EQ(saves, 3);
+  CloseAllDocuments();
+  TestAssembly::Open(pump.Path());
+  Must(KIVIAProduct_var(pump.Find("Bolt.1"))->SetName("Inlet"));
+  Must(KIVDocumentServices::Save(pump.Document()));
+  CloseAllDocuments();
+
+  TestAssembly::Open(line.Path());
+  const KIVIPrdLink_var link = line.Container()->ListMembersHere("KIVIPrdLink")[1];
+  KIVIProduct_var target;
+  Must(link->ResolveProduct(target.Out()));
+  EXPECT_EQ(target, line.Find("Pump.1/Inlet"));
 }
 
 TEST_F(DataManagement, ThatIsUnreachableForAMomentHasTheCommandTakenBack) {
