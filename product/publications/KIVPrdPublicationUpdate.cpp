@@ -245,6 +245,8 @@ void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification
 
 void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotification*, void*, int) {
   if (IsNull() || PrdIsFormerTarget(this, m_followed)) return;
+  // A component has taken it along. The path waits for what comes in the place of that.
+  if (PrdHasLostComponentOfTarget(this)) return;
   const KIVISpecAttrAccess_var attributes(this);
   PrdUnsetIfValued(attributes, kPrdTechnoTarget);
   if (KIVISpecAttrKey* const proxy = PrdValuedKey(attributes, kPrdTargetProxy)) {

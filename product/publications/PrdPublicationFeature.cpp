@@ -185,15 +185,20 @@ KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication
   return isThere ? reach.product : nullptr;
 }
 
+bool PrdHasLostComponentOfTarget(const KIVISpecObject_var& publication) {
+  const PrdInstanceSteps components(PrdTechnoPathOf(publication));
+  const KIVNoLoadScope noLoad;
+  const auto reach = PrdPathReach::Of(publication->GetFather(), components.names + "target");
+  return reach.depth < components.count;
+}
+
 bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnknown* parameter) {
   const PrdInstanceSteps components(PrdTechnoPathOf(publication));
   if (components.count == 0) return false;
   const KIVNoLoadScope noLoad;
   const auto reach = PrdPathReach::Of(publication->GetFather(), components.names + "target");
-  // A component that goes takes its parameters along, and the path waits for what comes in its
-  // place.
-  if (reach.depth != components.count) return true;
-  const KIVIProduct_var part = reach.product->GetReferenceProduct();
+  const KIVIProduct_var part =
+      reach.depth == components.count ? reach.product->GetReferenceProduct() : nullptr;
   return part && part != ReferenceHolding(parameter);
 }
 

@@ -73,6 +73,9 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 /// publisher's own.
 KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication);
 
+/// Whether a component on the way to that parameter is gone.
+bool PrdHasLostComponentOfTarget(const KIVISpecObject_var& publication);
+
 /// Whether another part has taken the place of the one whose parameter that is. While nothing is
 /// there, or it is switched off, the parameter still is the target.
 bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnknown* parameter);

@@ -1,5 +1,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/tree/KIVINavigateObjectModify.h"
@@ -299,6 +300,20 @@ TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
                               successor.Out()));
   });
   EXPECT_EQ(values(), "- - 40 ");
+}
+
+TEST_F(Publishing, AParameterKeepsItsPublicationWhenItIsRenamedWhileItsComponentIsCut) {
+  unit.Add(unit.Root(), unit.Add(unit.Root(), "Local"));
+  const KIVICkeParm_var length = KIVICkeParmFactory_var(unit.Container())->CreateInteger("L", 10);
+  KIVIParmPublisher_var(unit.Find("Local.1")->GetReferenceProduct())->Append(length);
+  ASSERT_EQ(Publisher(unit.Root())->Publish("Size", length), 1);
+  const KIVISpecAttrAccess_var old = PrdFindPublication(unit.Root(), "Size");
+  Must(old->Unset(old->GetAttrKey("_ToProxy")));  // as in files from before there were any
+  Must(KIVSpecClipboard::Cut({unit.Find("Local.1")}));
+  application.Do([&] { Must(KIVISpecObject_var(length)->SetName("N")); });
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Paste(unit.Root(), nullptr, pasted));
+  EXPECT_EQ(Describe(Published(unit.Root(), "Size")), "N");
 }
 
 TEST_F(Publishing, OfAParameterThatIsAwayOnlyANewValueCounts) {
