@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 #include "platform/system/KIVBaseUnknown.h"
 
 // Interfaces without operations: they tell what kind of knowledge object something is.
@@ -7,6 +9,9 @@
 /// The parameters that belong to one feature, such as user properties.
 KIV_INTERFACE(KIVICkeLocalSet, "")
 class KIVICkeLocalSet : public virtual KIVBaseUnknown {};
+
+/// How the name of a product's user properties ends. It begins with a part number of the product.
+inline constexpr std::u16string_view KIVPropertySetEnding = u"-BOM-Properties";
 
 /// A set of parameters, shown in the tree.
 KIV_INTERFACE(KIVICkeParameterSet, "")

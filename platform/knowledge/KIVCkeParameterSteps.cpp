@@ -6,6 +6,7 @@
 
 #include "platform/document/KIVIDocRoots.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVIVisitor.h"
@@ -31,16 +32,19 @@ class ParameterSearch final : public KIVVisitorAdapter {
     for (; !found_ && !waiting_.empty(); waiting_.pop_front()) {
       waiting_.front()->VisitChildren(this, 0);
     }
-    return found_;
+    return found_ ? found_ : sameProperty_;
   }
 
   HRESULT Visit(const KIVBaseUnknown_var& child) override {
     if (found_) return S_FALSE;
-    if (const KIVICkeParm_var parameter(child); !parameter) {
+    const KIVICkeParm_var parameter(child);
+    if (!parameter) {
       Enqueue(child);
-    } else if (parameter->RelativeName(top_) == name_) {
-      found_ = parameter;
+      return S_OK;
     }
+    const KIVUnicodeString name = parameter->RelativeName(top_);
+    if (name == name_) found_ = parameter;
+    if (!sameProperty_ && IsSameProperty(name)) sameProperty_ = parameter;
     return S_OK;
   }
 
@@ -54,11 +58,24 @@ class ParameterSearch final : public KIVVisitorAdapter {
     if (publisher && seen_.insert(publisher).second) waiting_.push_back(publisher);
   }
 
+  /// A set of properties is named after its product, so that of another one has another name.
+  bool IsSameProperty(const KIVUnicodeString& name) const {
+    const auto [way, property] = AroundProduct(name.View());
+    return !property.empty() && AroundProduct(name_.View()) == std::pair(way, property);
+  }
+
+  static std::pair<std::u16string_view, std::u16string_view> AroundProduct(
+      std::u16string_view name) {
+    const std::size_t end = name.rfind(KIVPropertySetEnding);
+    if (end == name.npos) return {};
+    return {name.substr(0, name.rfind(u'\\', end) + 1), name.substr(end)};
+  }
+
   const KIVIParmPublisher_var top_;
   const KIVUnicodeString name_;
   std::deque<KIVIParmPublisher_var> waiting_;
   std::unordered_set<KIVIParmPublisher_var> seen_;
-  KIVICkeParm_var found_;
+  KIVICkeParm_var found_, sameProperty_;
 };
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVCke.h"
+#include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVILiteralsRoot.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
@@ -97,7 +98,7 @@ HRESULT KIVEPrdBaseProperties::GetUserProperties(KIVIParmPublisher*& publisher,
   KIVISpecObject_var set = values->GetSpecObject(kPrdKeys.ASMPRODUCT_BOMRefLiterals);
   if (!set && create && isReference) {
     set = KIVOsmSUHandler("BOMManager", "", "ProductModel.feat")
-              .Instanciate(product->GetPartNumber() + "-BOM-Properties",
+              .Instanciate(product->GetPartNumber() + KIVUnicodeString(KIVPropertySetEnding),
                            KIVISpecObject_var(this)->GetFeatContainer());
     if (set && FAILED(values->SetSpecObject(kPrdKeys.ASMPRODUCT_BOMRefLiterals, set)))
       return E_FAIL;

@@ -302,6 +302,42 @@ TEST_F(Publishing, TheParameterOfAComponentStaysThatOfTheComponent) {
   EXPECT_EQ(values(), "- - 40 ");
 }
 
+TEST_F(Publishing, APropertyOfAComponentGivesWayToThatOfItsSuccessor) {
+  const auto addMass = [](const KIVIProduct_var& reference, int value) {
+    KIVIParmPublisher_var properties;
+    Must(KIVIPrdProperties_var(reference)->GetUserProperties(properties.Out(), 1));
+    const KIVICkeParm_var mass =
+        KIVICkeParmFactory_var(KIVISpecObject_var(reference)->GetFeatContainer())
+            ->CreateInteger("Mass", value);
+    properties->Append(mass);
+    return mass;
+  };
+  const auto shown = [&] {
+    const KIVICkeParm_var mass = Published(unit.Root(), "Motor mass");
+    return mass ? mass->AsInteger() : 0;
+  };
+  const TestPart first("First"), second("Second");
+  addMass(second.Root(), 20);
+  for (const bool isLocal : {false, true}) {
+    SCOPED_TRACE(isLocal);
+    const KIVIAProduct_var motor =
+        isLocal ? unit.Add(unit.Root(), "Local") : unit.Add(unit.Root(), first);
+    const KIVICkeParm_var mass = addMass(KIVIProduct_var(motor)->GetReferenceProduct(), 10);
+    Publisher(unit.Root())->Publish("Motor mass", nullptr);
+    ASSERT_EQ(Publisher(unit.Root())->SetPublishedObject("Motor mass", mass), 1);
+    application.Do([&] {
+      Must(KIVIAProducts_var(unit.Root())
+               ->ReplaceProduct(motor, KIVIAProduct_var(second.Root()), 0,
+                                KIVIAProduct_var().Out()));
+    });
+    EXPECT_EQ(shown(), 20);
+    unit.Undo();
+    EXPECT_EQ(shown(), 10);
+    unit.Redo();
+    EXPECT_EQ(shown(), 20);
+  }
+}
+
 TEST_F(Publishing, AParameterKeepsItsPublicationWhenItIsRenamedWhileItsComponentIsCut) {
   unit.Add(unit.Root(), unit.Add(unit.Root(), "Local"));
   const KIVICkeParm_var length = KIVICkeParmFactory_var(unit.Container())->CreateInteger("L", 10);
