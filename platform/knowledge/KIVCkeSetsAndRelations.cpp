@@ -80,6 +80,57 @@ class KIVCkeRelation final : public KIVICkeRelation,
   }
 };
 
+/// Its operands may have come after it, and may have changed while it was closed.
+class KIVCkeRelationFeature final : public KIVSpecObjectExt {
+  KIV_CLASS(KIVCkeRelationFeature)
+
+ public:
+  unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
+    KIVIParmRestore_var(this)->Restore();
+    return !HasMissedAValue() && KIVSpecObjectExt::IsUpToDate(domain);
+  }
+
+  int Update(const KIVBaseUnknown_var& domain) override {
+    const int result = KIVSpecObjectExt::Update(domain);
+    const KIVISpecAttrAccess_var relation(this);
+    KIVISpecAttrKey* const stamps = relation->GetAttrKey("Stamps");
+    const KIVRawCollint present = PresentStamps();
+    if (result == 0 && (relation->GetListSize(stamps) != present.Size() || HasMissedAValue())) {
+      (void)relation->SetIntegerList(stamps, &present);
+    }
+    return result;
+  }
+
+ private:
+  /// 0 for an operand that is out of reach.
+  KIVRawCollint PresentStamps() const {
+    const KIVISpecAttrAccess_var relation(this);
+    KIVISpecAttrKey* const operands = relation->GetAttrKey("Operands");
+    KIVRawCollint stamps;
+    for (int i = 1; i <= relation->GetListSize(operands); ++i) {
+      const KIVISpecAttrAccess_var holder(relation->GetSpecObject(operands, i));
+      KIVISpecAttrKey* const key =
+          holder ? holder->GetAttrKey(relation->GetString(relation->GetAttrKey("Attributes"), i))
+                 : nullptr;
+      stamps.Append(key ? holder->GetAttrTimeStamp(key) : 0);
+    }
+    return stamps;
+  }
+
+  bool HasMissedAValue() const {
+    const KIVISpecAttrAccess_var relation(this);
+    KIVISpecAttrKey* const key = relation->GetAttrKey("Stamps");
+    const KIVRawCollint present = PresentStamps();
+    for (int i = 1; i <= std::min(relation->GetListSize(key), present.Size()); ++i) {
+      if (present[i] != 0 && present[i] != relation->GetInteger(key, i)) return true;
+    }
+    return false;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVCkeRelationFeature, KIVSpecObjectExt, KIVCodeExtension, "Relation")
+KIV_TIE(KIVISpecObject, KIVCkeRelationFeature)
+
 KIV_DEFINE_CLASS(KIVCkeRelation, KIVBaseUnknown, KIVCodeExtension, "Relation")
 KIV_TIE(KIVICkeRelation, KIVCkeRelation)
 KIV_TIE(KIVICkeRelationExp, KIVCkeRelation)

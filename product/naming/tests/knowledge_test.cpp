@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIDescendants.h"
 #include "platform/feature/KIVIProviders.h"
@@ -12,11 +13,13 @@
 #include "platform/knowledge/KIVITypeDictionary.h"
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/knowledge/KIVParmDictionary.h"
+#include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/KIVError.h"
 #include "product/interfaces/KIVIPrdCachedValues.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/naming/KIVPrdParmServices.h"
 #include "product/testing/TestAssembly.h"
 
@@ -310,6 +313,50 @@ TEST_F(Knowledge, DescendantsAreTheOwnParametersAndInListingsTheComponents) {
   descendants->RemoveChild(b);
   EXPECT_EQ(descendants->GetChildrenCount(), 1);
   EXPECT_THROW(descendants->Reserved0(), KIVThrownError);
+}
+
+/// Its operand may come later, and change while the assembly is closed.
+TEST_F(Knowledge, ARelationOverAPartNoticesEachNewValue) {
+  const auto find = [](const TestDocument& document, const char* name) -> KIVISpecObject_var {
+    KIVListValKIVISpecObject_var children;
+    KIVIParmPublisher_var(document.Root())->GetDirectChildren("", children);
+    for (const KIVISpecObject_var& child : children) {
+      if (child->GetName() == name) return child;
+    }
+    throw std::runtime_error(name);
+  };
+  auto change = [&, value = 0]() mutable {
+    application.Do([&] { Must(KIVICkeParm_var(find(bolt, "Length"))->Valuate(++value)); });
+  };
+  const KIVICkeParm_var length = NewParameter(bolt, "Length");
+  KIVIParmPublisher_var(bolt.Root())->Append(length);
+  KIVIParmPublisher_var(line.Root())
+      ->Append(KIVICkeParmFactory_var(line.Container())->CreateRelation("Sum", {length}));
+
+  for (const int cache : {0, 1}) {
+    SCOPED_TRACE(cache);
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(cache);
+    line.Reopen(folder);
+    KIVIProduct_var root = line.Root();
+    Must(KIVPrdLoadServices::Load(root));
+    application.Do([&] { find(line, "Sum")->Update(); });
+    EXPECT_TRUE(find(line, "Sum")->IsUpToDate());
+    change();
+    EXPECT_FALSE(find(line, "Sum")->IsUpToDate());
+
+    application.Do([&] { find(line, "Sum")->Update(); });
+    line.Save(folder);
+    CloseAllDocuments();
+    KIVDocument* part = nullptr;
+    Must(KIVDocumentServices::Open(bolt.Path(), part));
+    change();
+    Must(KIVDocumentServices::Save(part));
+    CloseAllDocuments();
+    TestAssembly::Open(line.Path());
+    root = line.Root();
+    Must(KIVPrdLoadServices::Load(root));
+    EXPECT_FALSE(find(line, "Sum")->IsUpToDate());
+  }
 }
 
 }  // namespace
