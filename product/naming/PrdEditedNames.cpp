@@ -185,7 +185,9 @@ void PrdWatchEditedNames(const KIVIProduct_var& product) {
   const KIVISpecAttrAccess_var literal =
       KIVOsmSUHandler("Literal", "", "Literals.feat").RetrieveSU();
   for (const char* const value : {"Text", "Integer", "Real"}) {
-    watch(literal, literal->GetAttrKey(value), OnParameterEdited);
+    KIVISpecAttrKey* const key = literal->GetAttrKey(value);
+    watch(literal, key, OnParameterEdited);
+    AddCallback(subscriber, key, KIVIParmEvents_var(literal)->GetRenameEvent(), OnParameterEdited);
   }
 }
 

@@ -256,7 +256,8 @@ void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotifica
   if (const KIVIPartGraph_var graph = ActivePartGraph()) {
     graph->Refresh();
   } else {
-    PrdRedraw(this);
+    PrdRecordRedraw(this);
+    PrdRedrawPublication(this);
   }
   SetUpToDate(0);
   Update();

@@ -402,6 +402,8 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
        [&] {
          return KIVCke::GetParm(instance, kPrdKeys.ASMPRODUCT_DescriptionInst)->Valuate("right");
        }},
+      {bolt, [&] { return KIVISpecObject_var(finish)->SetName("Coating"); }},
+      {bolt, [&] { return KIVISpecObject_var(finish)->SetName("Finish"); }},
       {bolt, [&] { return own->RemoveChild(finish), S_OK; }},
       {bolt, [&] { return KIVIProductRep_var(reference)->Rename("Shape 1", "Hull"); }},
   };
@@ -454,6 +456,27 @@ TEST_F(Nodes, OfPublicationsTellWhenTheyLeadNowhere) {
   Must(ring->SetSpecObject(ring->GetAttrKey("_Pointage"), pump.Root()));
   Must(ring->SetString(ring->GetAttrKey("_Etiquette"), "Seat"));
   EXPECT_EQ(LookOf(ring), unresolved);
+}
+
+TEST_F(Nodes, OfAPublicationTellInAnOpenTreeThatItsParameterIsGoneOrBack) {
+  const KIVICkeParm_var length =
+      KIVICkeParmFactory_var(bolt.Container())->CreateInteger("Length", 20);
+  const KIVIParmPublisher_var owner(bolt.Root());
+  owner->Append(length);
+  ASSERT_EQ(KIVIPrdObjectPublisher_var(pump.Root())->Publish("Length", length), 1);
+  constexpr int kDepth = 3;
+  KIVNavigBox tree;
+  tree.GetController()->SetDepth(kDepth);
+  tree.AddRoot(line.Root());
+  const KIVUnicodeString before = tree.Print();
+  application.Do([&] { owner->RemoveChild(length); });
+  const KIVUnicodeString after = TreeOf(line.Root(), kDepth).c_str();
+  EXPECT_NE(after, before);
+  EXPECT_EQ(tree.Print(), after);
+  bolt.Undo();
+  EXPECT_EQ(tree.Print(), before);
+  bolt.Redo();
+  EXPECT_EQ(tree.Print(), after);
 }
 
 TEST_F(Nodes, OfPublicationsSelectWhatTheyPublishInItsPlace) {
