@@ -1,7 +1,11 @@
 // What must not cost more in a larger assembly. Counted, not timed: requests of memory, which a
 // search that grows nearly always makes.
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <atomic>
 
 #include "bench/Allocations.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -20,12 +24,25 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
+
+namespace {
+
+std::atomic<int> s_looks = 0;
+
+}  // namespace
+
+/// In place of the system's own, which the library asks about files.
+extern "C" int stat(const char* path, struct stat* answer) noexcept {
+  ++s_looks;
+  return fstatat(AT_FDCWD, path, answer, 0);
+}
 
 namespace {
 
@@ -478,6 +495,44 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
     const double few = forEach(kFew), many = forEach(kMany);
     EXPECT_LE(many, 1.1 * few) << what << ", which takes " << few << " among " << kFew;
   }
+}
+
+/// So many cells of the same ten parts, each in so many places of a hall. The cache has the parts.
+struct Hall {
+  Hall(int cells, int places) {
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+    std::vector<TestPart> parts;
+    for (int i = 0; i < 10; ++i) parts.emplace_back(Name("Part", i)).AddBox(1, 1, 1);
+    for (int i = 0; i < cells; ++i) {
+      const TestAssembly cell(Name("Cell", i));
+      for (const TestPart& part : parts) cell.Add(cell.Root(), part);
+      for (int place = 0; place < places; ++place) hall.Add(hall.Root(), cell);
+    }
+    hall.Save(folder);
+    CloseAllDocuments();
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+    TestAssembly::Open(hall.Path());
+  }
+  ~Hall() { CloseAllDocuments(); }
+
+  TestApplication application;
+  const TestAssembly hall{"Hall"};
+  const TemporaryFolder folder;
+};
+
+/// To show the hall, to load a cell of it and to let that go again.
+int LooksAtFiles(int places) {
+  const Hall hall(1, places);
+  const int before = s_looks;
+  const ShownRoot view(hall.hall.Root());
+  KIVIProduct_var cell = hall.hall.Find("Cell0.1");
+  Must(KIVPrdLoadServices::Load(cell));
+  Must(KIVIPrdWorkMode_var(cell)->ChangeWorkMode("VisuMode"));
+  return s_looks - before;
+}
+
+TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
+  EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
 }
 
 }  // namespace

@@ -23,6 +23,7 @@
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
+#include "platform/visualization/KIVDrawing.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVModelNotification.h"
 
@@ -43,6 +44,11 @@ struct KnownStamps {
     // Of the visualization file that was found or made for this state.
     std::unique_ptr<const Head> head;
     fs::file_time_type made;
+    // The drawing in which it was last found to be up to date. In that one, the same as a document.
+    unsigned long drawing = 0;
+    KIVDocument* file = nullptr;
+
+    bool IsOfThisDrawing() const { return drawing != 0 && drawing == KIVDrawing::Current(); }
   };
   std::unordered_map<KIVUnicodeString, Entry> ofDocument;
   /// The documents that ever had a part number. Made when somebody first asks.
@@ -200,13 +206,22 @@ bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
     known.made = *made;
     if (known.head) KIVSessionState<KnownStamps>().NotePartNumber(document, *known.head);
   }
-  return HasItsSources(known) && !(known.head->isMissing && CanBeReplaced(path));
+  if (!HasItsSources(known) || (known.head->isMissing && CanBeReplaced(path))) return false;
+  known.drawing = KIVDrawing::Current();
+  known.file = nullptr;
+  return true;
 }
 
 HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeString& path) {
   if (!id) return E_INVALIDARG;
   if (id->GetType() != "KIVPart" && id->GetType() != "KIVShape") return E_NOINTERFACE;
   const KIVUnicodeString document = id->GetIdentifier();
+  const auto& all = KIVSessionState<KnownStamps>().ofDocument;
+  const auto known = all.find(document);
+  if (known != all.end() && known->second.IsOfThisDrawing()) {
+    path = FileName(document, known->second.stamp);
+    return S_OK;
+  }
   const auto written = WhenWritten(document);
   if (!written) return E_FAIL;
   const KIVTime stamp =
@@ -224,6 +239,7 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
 bool MakeAgain(KIVIDocId* id, const KIVUnicodeString& path) {
   std::error_code error;
   fs::remove(KIVToPath(path), error);
+  KIVSessionState<KnownStamps>().ofDocument[id->GetIdentifier()].drawing = 0;
   KIVUnicodeString made;
   return Seek(id, true, nullptr, made) == S_OK;
 }
@@ -286,13 +302,17 @@ std::vector<KIVUnicodeString> KIVVisualizationFile::FindParts(const KIVUnicodeSt
 
 KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
   // Nobody can have opened a file that was never found: that answer needs no disk.
-  const auto& known = KIVSessionState<KnownStamps>().ofDocument;
-  const auto entry = document ? known.find(document->GetIdentifier()) : known.end();
-  if (entry == known.end() || !entry->second.head) return nullptr;
-  KIVDocument* const file =
-      KIVDocumentServices::GetDocumentInSession(FileName(entry->first, entry->second.stamp));
-  if (!file || WhenWritten(entry->first) != entry->second.written) return nullptr;
-  return HasItsSources(entry->second) ? file : nullptr;
+  auto& all = KIVSessionState<KnownStamps>().ofDocument;
+  const auto entry = document ? all.find(document->GetIdentifier()) : all.end();
+  if (entry == all.end() || !entry->second.head) return nullptr;
+  KnownStamps::Entry& known = entry->second;
+  const bool isKnown = known.IsOfThisDrawing();
+  if (isKnown && known.file && !known.file->IsNull()) return known.file;
+  known.file = KIVDocumentServices::GetDocumentInSession(FileName(entry->first, known.stamp));
+  if (!known.file || isKnown) return known.file;
+  if (WhenWritten(entry->first) != known.written || !HasItsSources(known)) return nullptr;
+  if (!known.head->isMissing) known.drawing = KIVDrawing::Current();
+  return known.file;
 }
 
 KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,

@@ -4,14 +4,31 @@
 
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIV3DViewer.h"
+#include "platform/visualization/KIVDrawing.h"
 #include "platform/visualization/KIVExtIVisu.h"
 #include "platform/visualization/KIVPathElement.h"
+
+namespace {
+
+struct Drawings {
+  unsigned long current = 0, count = 0;
+};
+
+Drawings& AllDrawings() { return KIVSessionState<Drawings>(); }
+
+}  // namespace
+
+KIVDrawing::KIVDrawing()
+    : m_current(AllDrawings().current, Current() ? Current() : ++AllDrawings().count) {}
+
+unsigned long KIVDrawing::Current() { return AllDrawings().current; }
 
 KIVVisManager* KIVVisManager::GetVisManager() { return &KIVSessionState<KIVVisManager>(); }
 
 KIVRep* KIVVisManager::BuildRep(const KIVModelIdentificator& identificator) {
   const KIVBaseUnknown_var object(identificator.GetObject());
   KIVExtIVisu* const view = KIVExtIVisu::Of(object);
+  const KIVDrawing drawing;
   return view ? view->Show() : nullptr;
 }
 

@@ -16,6 +16,7 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVError.h"
+#include "platform/visualization/KIVDrawing.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/documents/KIVPrdDocServices.h"
@@ -107,6 +108,7 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
   if (!known.insert(design).second) return S_FALSE;
   seen.Append(design);
 
+  const KIVDrawing drawing;
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(design)) {
     PrdShowComponentsAnew({instance});
     KIVProductExtCalls_var(instance)->ShowAsOnOpen();

@@ -18,6 +18,7 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVDrawing.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -225,6 +226,7 @@ class WorkModeChange {
 
   void UnvisualizeAndGetInstFromRef() {
     CollectSharersOfShapes();
+    const KIVDrawing drawing;
     KIVPrdUnvisualizeVisitor unvisualize;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
@@ -265,6 +267,7 @@ class WorkModeChange {
   }
 
   void Revisualize() {
+    const KIVDrawing drawing;
     KIVPrdReVisualizeVisitor revisualize(m_instances.Size());
     for (const KIVBaseUnknown_var& instance : m_instances) {
       if (IsToDesign() && !HasMemoryFor(PrdStepRevisualize)) return;

@@ -15,6 +15,7 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVCallbacks.h"
+#include "platform/visualization/KIVDrawing.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "platform/visualization/KIVRep.h"
@@ -192,6 +193,7 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 }
 
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
+  const KIVDrawing drawing;
   for (int position = components.Size(); position >= 1; --position) {
     const KIVIProduct_var component(components[position]);
     if (!component || component->IsNull()) continue;
@@ -205,6 +207,7 @@ void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
 }
 
 void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products) {
+  const KIVDrawing drawing;
   KIVPrdReVisualizeVisitor revisualize(products.Size());
   for (const KIVBaseUnknown_var& product : products) (void)revisualize.Visit(product);
 }
