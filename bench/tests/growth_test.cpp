@@ -19,6 +19,7 @@
 #include "platform/tree/KIVINavigateObject.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmBom.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIContextualLinkManager.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
@@ -531,8 +532,15 @@ int LooksAtFiles(int places) {
   return s_looks - before;
 }
 
+double RequestsForABill(int places) {
+  const Hall hall(1, places);
+  return RequestsFor(
+      [&] { EXPECT_EQ(KIVIAsmBom_var(hall.hall.Root())->ComputeBom(nullptr), BomComputed); });
+}
+
 TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
+  EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
 }
 
 }  // namespace

@@ -80,7 +80,6 @@ KIVListValKIVBaseUnknown_var LeavesWithoutNumber(const KIVListValKIVBaseUnknown_
     PrdLoadStructureOf(top);
     for (const KIVBaseUnknown_var& product :
          TakeList(top ? top->GetAllChildren("KIVIProduct") : nullptr)) {
-      PrdLoadStructureOf(product);
       if (!PrdNumberOf(product) && PrdListChildren(product).empty()) leaves.Append(product);
     }
   }

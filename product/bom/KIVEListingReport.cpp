@@ -49,7 +49,6 @@ class ReportWriter {
   }
 
   void Write(const KIVIProduct_var& product, int depth) {
-    PrdLoadStructureOf(product);
     if (!product->GetReferenceProduct()) return WriteUnretrievedLines(product, depth);  // unloaded
     const std::vector<KIVIProduct_var> components = PrdListChildren(product);
     WriteProductLines(product, !components.empty(), depth);
@@ -116,6 +115,7 @@ class KIVEListingReport final : public KIVIAsmListingReport {
     for (const KIVIProduct_var product : selection ? *selection : self) {
       if (!product) return BomNotAProduct;
       if (m_lines.IsEmpty()) writer.WriteReportHeader();
+      PrdLoadStructureOf(product);
       writer.Write(product, 0);
     }
     return BomComputed;

@@ -80,8 +80,6 @@ const PrdBillContent& PrdBillContents::Of(const KIVIProduct_var& product) {
     // In a damaged file that contains itself, the walk ends here.
     return known->second ? *known->second : Shared({.reference = ReferenceOf(product)});
   }
-  PrdLoadStructureOf(product);
-
   PrdBillContent content{.reference = ReferenceOf(product)};
   std::unordered_map<const PrdBillContent*, std::size_t> placeOf;
   for (const KIVIProduct_var& component : PrdListChildren(model)) {

@@ -1,5 +1,7 @@
 #include "product/model/PrdPresence.h"
 
+#include <unordered_set>
+
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -14,6 +16,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 
@@ -53,8 +56,17 @@ KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component) {
 }
 
 void PrdLoadStructureOf(const KIVBaseUnknown_var& product) {
-  const KIVIProductInSession_var shown(product);
-  if (shown) KIVPrdPrivateServices::ReleaseError(shown->LoadInsideVisuMode(0));
+  if (!KIVPrdNewVisuMode()) return;
+  // By its references: few products may have a million occurrences, and a copy for each is dear.
+  std::unordered_set<KIVIProduct_var> loaded;
+  std::vector<KIVIProduct_var> waiting{product};
+  while (!waiting.empty()) {
+    const KIVIProduct_var reference = PrdLoadedReferenceOf(waiting.back());
+    waiting.pop_back();
+    if (!reference || !loaded.insert(reference).second) continue;
+    const std::vector<KIVIProduct_var> components = PrdListChildren(reference);
+    waiting.insert(waiting.end(), components.rbegin(), components.rend());
+  }
 }
 
 bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature) {
