@@ -512,10 +512,13 @@ struct Hall {
     hall.Save(folder);
     CloseAllDocuments();
     KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+    const int before = s_looks;
     TestAssembly::Open(hall.Path());
+    looks = s_looks - before;
   }
   ~Hall() { CloseAllDocuments(); }
 
+  int looks = 0;  ///< At files, for the open.
   TestApplication application;
   const TestAssembly hall{"Hall"};
   const TemporaryFolder folder;
@@ -539,6 +542,7 @@ double RequestsForABill(int places) {
 }
 
 TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
+  EXPECT_LE(Hall(100, 1).looks / 100, 60) << "some 20 for a cell, and 3 for each part that it uses";
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
   EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
 }

@@ -96,17 +96,16 @@ KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>&
       if (Fits(open->State().uuid)) return open->StorageName();
       continue;
     }
+    KIVDocumentFileHeader header;
+    if (!uuid.IsNil() && SUCCEEDED(ahead ? ahead->ReadHeader(place, header)
+                                         : KIVDocumentFile::ReadHeader(place, header))) {
+      if (Fits(header.uuid)) return place;
+      continue;
+    }
     std::error_code error;
     if (!std::filesystem::is_regular_file(KIVToPath(place), error)) continue;
     if (uuid.IsNil()) return place;
-
-    KIVDocumentFileHeader header;
-    if (SUCCEEDED(ahead ? ahead->ReadHeader(place, header)
-                        : KIVDocumentFile::ReadHeader(place, header))) {
-      if (Fits(header.uuid)) return place;
-    } else if (unreadable.IsEmpty()) {
-      unreadable = place;
-    }
+    if (unreadable.IsEmpty()) unreadable = place;
   }
   return unreadable;
 }

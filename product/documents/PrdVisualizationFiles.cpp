@@ -27,15 +27,15 @@ HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
   const KIVIPrdVisualizationMode_var cache =
       KIVPrdSettings::IsCacheOn() > 0 ? KIVPrdSettings::GetVisualizationMode() : nullptr;
   if (!cache) return S_OK;
-  KIVListValKIVBaseUnknown_var missing;
-  for (const KIVIDocId_var id : documents) {
+  KIVListValKIVBaseUnknown_var shown = documents, missing;
+  shown.RemoveDuplicates();  // each assembly names its parts
+  for (const KIVIDocId_var id : shown) {
     if (!id || KIVDocumentServices::GetDocumentInSession(id.Get())) continue;
     if (PrdLacksVisualizationFile(id) &&
         KIVVisualizationFile::StoredTimeOf(id->GetIdentifier()).GetStatus()) {
       missing.Append(id);
     }
   }
-  missing.RemoveDuplicates();
   if (missing.IsEmpty()) return S_OK;
 
   (void)cache->FillCache(missing);  // answers for the last one alone

@@ -104,9 +104,16 @@ HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
   return E_FAIL;
 }
 
-void KIVDocumentFile::ReadHeaders(const std::vector<KIVUnicodeString>& paths) {
+void KIVDocumentFile::ReadHeaders(const std::vector<KIVUnicodeString>& wanted) {
+  // Whether a known one has changed, ReadHeader looks itself.
+  const auto& known = KIVSessionState<KnownFiles>().byPath;
+  std::vector<KIVUnicodeString> paths;
   std::vector<std::string> files;
-  for (const KIVUnicodeString& path : paths) files.push_back(KIVToPath(path));
+  for (const KIVUnicodeString& path : wanted) {
+    if (const auto entry = known.find(path); entry != known.end() && entry->second.header) continue;
+    paths.push_back(path);
+    files.push_back(KIVToPath(path));
+  }
   const std::vector<KIVFileGlance> glances = KIVGlanceAtFiles(files);
   for (std::size_t i = 0; i < paths.size(); ++i) {
     const auto& [identity, head] = glances[i];
