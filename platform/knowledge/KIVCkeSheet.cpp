@@ -20,12 +20,17 @@ class KIVCkeSheet final : public KIVICkeSheet, public KIVICkeOleSheet, public Li
   HRESULT SetCell(int row, int column, const KIVUnicodeString& text, KIVCke::Boolean opening,
                   KIVCke::Boolean closing) override {
     if (opening == KIVCke::True) Open();
-    if (!workbook_) return E_FAIL;
-    HRESULT result = workbook_->Write(row, column, text);
+    HRESULT result = Write(row, column, text);
     if (SUCCEEDED(result) && closing == KIVCke::True) result = workbook_->Close();
-    if (FAILED(result) || closing == KIVCke::True) workbook_.reset();
+    if (closing == KIVCke::True) workbook_.reset();
     return result;
   }
+
+  HRESULT SetNumber(int row, int column, double number) override {
+    return Write(row, column, number);
+  }
+
+  HRESULT SetTitleRow(int row) override { return workbook_ ? workbook_->RepeatRow(row) : E_FAIL; }
 
   void SetLinkedObject(const KIVISpecObject_var& site) override { site_ = site; }
 
@@ -36,6 +41,14 @@ class KIVCkeSheet final : public KIVICkeSheet, public KIVICkeOleSheet, public Li
   }
 
  private:
+  template <class Value>
+  HRESULT Write(int row, int column, const Value& value) {
+    if (!workbook_) return E_FAIL;
+    const HRESULT result = workbook_->Write(row, column, value);
+    if (FAILED(result)) workbook_.reset();
+    return result;
+  }
+
   void Open() {
     workbook_.reset();
     if (!site_) return;

@@ -4,7 +4,6 @@
 #include <xlsxwriter.h>
 
 #include <algorithm>
-#include <charconv>
 #include <optional>
 
 #include "platform/knowledge/KIVICkeUnit.h"
@@ -23,14 +22,35 @@ fs::path DraftFor(const fs::path& file) {
   return file.parent_path() / (std::string(name) + ".tmp");
 }
 
-/// The number of a cell, when a spreadsheet program would show exactly this text for it.
-std::optional<double> AsNumber(const KIVUnicodeString& text) {
-  const std::string_view digits = text.ToUtf8();
-  if (digits.find_last_not_of("-.0123456789") != digits.npos || digits == "-0") return {};
-  double number = 0;
-  std::from_chars(digits.data(), digits.data() + digits.size(), number);
-  if (KIVCkeNumbersDisplay::DoubleToString(number, nullptr) != text) return {};
-  return number;
+bool IsInSheet(int row, int column) {
+  return row >= 1 && row <= LXW_ROW_MAX && column >= 1 && column <= LXW_COL_MAX;
+}
+
+lxw_row_t RowOf(int row) { return static_cast<lxw_row_t>(row - 1); }
+lxw_col_t ColumnOf(int column) { return static_cast<lxw_col_t>(column - 1); }
+
+HRESULT ResultOf(lxw_error error) { return error == LXW_NO_ERROR ? S_OK : E_FAIL; }
+
+constexpr int kWidestColumn = 60;
+
+/// What a cell takes: the letters of its longest line, and its lines.
+struct Room {
+  int letters = 0, lines = 0;
+};
+
+Room RoomFor(const KIVUnicodeString& text) {
+  constexpr int kFilledByWholeWords = kWidestColumn * 4 / 5;
+  Room room;
+  std::u16string_view rest = text.View();
+  for (bool isLast = false; !isLast;) {
+    const std::size_t end = rest.find(u'\n');
+    const int letters = KIVTextWidth(KIVUnicodeString(rest.substr(0, end)));
+    room.letters = std::max(room.letters, letters);
+    room.lines += letters <= kWidestColumn ? 1 : 1 + letters / kFilledByWholeWords;
+    isLast = end == rest.npos;
+    rest.remove_prefix(isLast ? rest.size() : end + 1);
+  }
+  return room;
 }
 
 /// XML has no place for two of the units that a name can hold.
@@ -54,6 +74,12 @@ KIVCkeWorkbook::KIVCkeWorkbook(const fs::path& file) : file_(file), draft_(Draft
   if (!sheet_) return;
   worksheet_set_landscape(sheet_);
   worksheet_fit_to_pages(sheet_, /*width=*/1, /*height=*/0);
+  for (lxw_format** const format : {&number_, &text_, &lines_}) {
+    *format = workbook_add_format(workbook_);
+    format_set_align(*format, LXW_ALIGN_VERTICAL_TOP);
+    if (format != &number_) format_set_indent(*format, 1);
+  }
+  format_set_text_wrap(lines_);
 }
 
 KIVCkeWorkbook::~KIVCkeWorkbook() {
@@ -70,31 +96,56 @@ bool KIVCkeWorkbook::CanWrite(const fs::path& file) {
 }
 
 HRESULT KIVCkeWorkbook::Write(int row, int column, const KIVUnicodeString& text) {
-  if (!sheet_) return E_FAIL;
-  if (row < 1 || row > LXW_ROW_MAX || column < 1 || column > LXW_COL_MAX) return E_INVALIDARG;
-  const auto y = static_cast<lxw_row_t>(row - 1);
-  const auto x = static_cast<lxw_col_t>(column - 1);
-  const std::optional<double> number = AsNumber(text);
-  const lxw_error error =
-      number ? worksheet_write_number(sheet_, y, x, *number, nullptr)
-             : worksheet_write_string(sheet_, y, x, Storable(text).ConvertToChar(), nullptr);
-  if (error != LXW_NO_ERROR) return E_FAIL;
+  const Cell cell{row, column, text};
+  const HRESULT result = PutText(cell, text_);
+  if (SUCCEEDED(result)) Remember(cell);
+  return result;
+}
 
-  const Cell cell{row, column, KIVTextWidth(text)};
-  const bool hasNeighbour = last_.row == row;
-  if (hasNeighbour) Widen(last_);
-  if (hasNeighbour || number) Widen(cell);
-  last_ = cell;
+HRESULT KIVCkeWorkbook::Write(int row, int column, double number) {
+  if (!sheet_) return E_FAIL;
+  if (!IsInSheet(row, column)) return E_INVALIDARG;
+  const lxw_error error =
+      worksheet_write_number(sheet_, RowOf(row), ColumnOf(column), number, number_);
+  if (error != LXW_NO_ERROR) return E_FAIL;
+  Remember({row, column, KIVCkeNumbersDisplay::DoubleToString(number, nullptr), true});
   return S_OK;
 }
 
-void KIVCkeWorkbook::Widen(const Cell& cell) {
-  constexpr int kNarrowest = 8, kWidest = 100, kMargin = 2;
-  const int needed = std::clamp(cell.width + kMargin, kNarrowest, kWidest);
+HRESULT KIVCkeWorkbook::RepeatRow(int row) {
+  if (!sheet_) return E_FAIL;
+  if (!IsInSheet(row, 1)) return E_INVALIDARG;
+  return ResultOf(worksheet_repeat_rows(sheet_, RowOf(row), RowOf(row)));
+}
+
+HRESULT KIVCkeWorkbook::PutText(const Cell& cell, lxw_format* format) {
+  if (!sheet_) return E_FAIL;
+  if (!IsInSheet(cell.row, cell.column)) return E_INVALIDARG;
+  return ResultOf(worksheet_write_string(sheet_, RowOf(cell.row), ColumnOf(cell.column),
+                                         Storable(cell.text).ConvertToChar(), format));
+}
+
+void KIVCkeWorkbook::Remember(const Cell& cell) {
+  const bool hasNeighbour = last_.row == cell.row;
+  if (hasNeighbour) MakeRoomFor(last_);
+  if (hasNeighbour || cell.isNumber) MakeRoomFor(cell);
+  last_ = cell;
+}
+
+void KIVCkeWorkbook::MakeRoomFor(const Cell& cell) {
+  constexpr int kNarrowest = 8, kMargin = 3;
+  constexpr double kLineHeight = LXW_DEF_ROW_HEIGHT;
+  const auto [letters, lines] = RoomFor(cell.text);
+  if (lines > 1) {
+    (void)PutText(cell, lines_);  // it has been written there before
+    int& height = heights_[cell.row];
+    height = std::max(height, lines);
+    worksheet_set_row(sheet_, RowOf(cell.row), height * kLineHeight, nullptr);
+  }
+  const int needed = std::clamp(letters + kMargin, kNarrowest, kWidestColumn + kMargin);
   if (needed <= widths_[cell.column]) return;
   widths_[cell.column] = needed;
-  const auto column = static_cast<lxw_col_t>(cell.column - 1);
-  worksheet_set_column(sheet_, column, column, needed, nullptr);
+  worksheet_set_column(sheet_, ColumnOf(cell.column), ColumnOf(cell.column), needed, nullptr);
 }
 
 HRESULT KIVCkeWorkbook::Close() {

@@ -9,7 +9,7 @@
 
 /// The cells as an independent reader (Debian's python3-openpyxl) sees them, one a line with its
 /// place and kind: "A1 s Bill", "B3 n 12". How it is printed and the widths that columns were given
-/// come first: "landscape 1 x 0 pages", "B holds 12".
+/// come first: "landscape 1 x 0 pages", "each page repeats 4:4", "B holds 12".
 inline std::string ReadWorkbook(const KIVUnicodeString& path) {
   const TemporaryFolder scratch;
   const std::string command = std::string("/usr/bin/python3 '") + KIV_SOURCE_DIR +

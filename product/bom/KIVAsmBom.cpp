@@ -5,7 +5,6 @@
 #include "platform/document/KIVDocLocatorManager.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/knowledge/KIVIInstance.h"
-#include "platform/knowledge/KIVIType.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVTextWidth.h"
 #include "platform/system/KIVTime.h"
@@ -59,11 +58,7 @@ KIVUnicodeString QuantityText(const KIVIInstanceAttributes_var& product, int qua
 /// Empty when the product has nothing to say there.
 KIVUnicodeString PropertyText(const KIVIProduct_var& product, const KIVUnicodeString& column) {
   const PrdBomTexts& texts = PrdBomTexts::Get();
-  if (column == texts.type) {
-    const KIVIInstance_var instance(product);
-    const KIVIType_var type = instance ? instance->Type() : nullptr;
-    return type ? type->NLSName() : "";
-  }
+  if (column == texts.type) return PrdTypeNameOf(product);
   if (column == texts.source) return texts.sources[PrdSourceOf(product)];
   return PrdAttributeOf(product, column, /*definitionOfReference=*/true).value_or("");
 }
@@ -132,13 +127,15 @@ void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRa
                      texts.totalParts + PrdDecimal(total)}));
 
   const KIVListValKIVUnicodeString columns = GetPropertiesRecap();
+  PrdDistinctNames names;
   for (int part = 1; part <= known && !columns.IsEmpty(); ++part) {
     const KIVIProduct_var product(parts[part]);
     if (!product) continue;
-    const bool hasFirst = part <= m_firstInstances.Size();
-    AddRow(PrdListChildren(product).empty() ? BomRecapLineTag : BomFrameLineWithHrefTag, product,
-           columns, counts[part], hasFirst ? m_firstInstances[part] : nullptr,
-           PrdBillNameOf(product));
+    const KIVISpecObject_var first =
+        part <= m_firstInstances.Size() ? m_firstInstances[part] : nullptr;
+    // A part has no frame that its row could lead to, nor has an assembly that counts as one.
+    AddRow(BomRecapLineTag, product, columns, counts[part], first,
+           names.Take(PrdBillNameOf(product), first));
   }
 }
 

@@ -36,7 +36,8 @@ class KIVAsmBom {
 
   void GenerateInstanceList(KIVListValKIVISpecObject_var& instances);
 
-  /// The distinct parts, with their counts in the same order.
+  /// The distinct parts, with their counts in the same order. Two parts of one part number get the
+  /// places of their first instances as well.
   void GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRawCollint counts);
 
   void EndBom();
@@ -121,12 +122,13 @@ class KIVAsmBom {
   KIVListValKIVUnicodeString FrameColumnNames() const;
   KIVListValKIVUnicodeString RecapColumnNames() const;
 
-  /// Part numbers are shown whole, so that no two of them look the same; other columns keep their
-  /// width.
+  /// Quantities, part numbers and revisions are shown whole, so that no two of them look the same;
+  /// other columns keep their width.
   KIVRawCollint WidthsInText(const KIVListValKIVUnicodeString& columns, KIVRawCollint widths) const;
   static Layout LayOutText(const KIVListValKIVUnicodeString& names, const KIVRawCollint& lengths);
   void GenerateRecapHeaderTxt(const KIVAsmBomLine& row);
   HRESULT PrintSheet(const KIVUnicodeString& path, const KIVISpecObject_var& product);
+  bool IsTitleForAll() const;
   void WriteColumnNames(const KIVListValKIVUnicodeString& names, int row);
   void WriteCell(int row, int column, const KIVUnicodeString& text);
 

@@ -23,6 +23,11 @@ ComponentKind KindOf(const PrdBillContent& content) {
   return content.hasComponents ? kAllExcluded : kPart;
 }
 
+void TellOfMissingAssembly(const KIVIProduct_var& component) {
+  if (PrdTypeOfAbsentDocument(component) != "KIVProduct") return;
+  PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_933", {PrdInstanceNameOf(component)});
+}
+
 /// Writes the frame of an assembly, then those of its sub-assemblies: one for each content.
 class FrameWriter {
  public:
@@ -35,6 +40,7 @@ class FrameWriter {
     std::vector<KIVIProduct_var> components;
     for (const auto& [what, first, count] : content.rows) {
       components.push_back(PrdBillContents::Shown(assembly, first));
+      TellOfMissingAssembly(components.back());
       m_bom.AddOneLineInFrame(components.back(), KindOf(*what), count,
                               NameOf(*what, components.back()));
     }
@@ -45,28 +51,18 @@ class FrameWriter {
   }
 
  private:
-  /// Assemblies of one part number may differ: where a component is left out, or when they are
-  /// local to two documents. The place of the first such assembly tells the others apart.
+  /// A row leads to its frame by this name, so no two frames share one. Parts have no frame.
   const KIVUnicodeString& NameOf(const PrdBillContent& content, const KIVIProduct_var& product) {
     KIVUnicodeString& name = m_names[&content];
     if (!name.IsEmpty()) return name;
     name = PrdBillNameOf(product);
-    const bool isFree = m_taken.insert(name).second;
-    if (isFree || !content.hasComponents) return name;  // no link leads to a part
-
-    const KIVUnicodeString partNumber = name;
-    KIVUnicodeString place;
-    for (KIVIProduct_var at = product; at; at = at->GetFatherProduct()) {
-      place = PrdInstanceNameOf(at) + (place.IsEmpty() ? "" : "/") + place;
-      name = partNumber + " (" + place + ")";
-      if (m_taken.insert(name).second) break;
-    }
+    if (content.hasComponents) name = m_distinct.Take(name, product);
     return name;
   }
 
   KIVAsmBom& m_bom;
   std::unordered_set<const PrdBillContent*> m_framed;
-  std::unordered_set<KIVUnicodeString> m_taken;
+  PrdDistinctNames m_distinct;
   std::unordered_map<const PrdBillContent*, KIVUnicodeString> m_names;
 };
 

@@ -55,7 +55,7 @@ void AppendSpace(KIVListValKIVUnicodeString& text, int lines) {
 KIVRawCollint KIVAsmBom::WidthsInText(const KIVListValKIVUnicodeString& columns,
                                       KIVRawCollint widths) const {
   const PrdBomTexts& t = PrdBomTexts::Get();
-  for (const KIVUnicodeString& whole : {t.partNumber, t.quantity}) {
+  for (const KIVUnicodeString& whole : {t.quantity, t.partNumber, t.revision}) {
     const int shown = columns.Locate(whole);
     if (!shown) continue;
     int filled = GetProperties().Locate(whole);

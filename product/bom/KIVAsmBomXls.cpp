@@ -1,5 +1,8 @@
-// A bill as a sheet. A user property with a unit shows its number in the cell and its unit in the
-// name of the column, so that the sheet can compute with it.
+// A bill as a sheet. Quantities, item numbers and numeric properties are numbers there, so that the
+// sheet can compute with them; all else is text, as the user typed it. A property with a unit tells
+// that in the name of its column.
+
+#include <charconv>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -12,6 +15,7 @@
 #include "platform/knowledge/KIVICkeUnit.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVIType.h"
+#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/bom/KIVAsmBom.h"
 #include "product/bom/PrdBomSettings.h"
@@ -22,13 +26,26 @@
 
 namespace {
 
-struct Dimension {
+/// A user property that holds a number, and the unit in which that is shown, if it has one.
+struct Measure {
   KIVICkeParm_var parameter;
   KIVICkeUnit_var unit;
+
+  KIVUnicodeString Name() const { return KIVISpecObject_var(parameter)->GetName(); }
+  KIVUnicodeString Symbol() const { return unit ? unit->Symbol() : ""; }
+  double Value() const { return unit ? unit->Convert(parameter->AsReal()) : parameter->AsReal(); }
 };
 
-/// Those among the user properties of the row's product. Printing makes no set of properties.
-std::vector<Dimension> DimensionsOf(const KIVAsmBomLine& row) {
+bool HoldsNumbers(KIVIType_var type) {
+  for (; type; type = type->SuperType()) {
+    const KIVUnicodeString name = type->Name();
+    if (name == KIVParmDictionary::RealType || name == KIVParmDictionary::IntegerType) return true;
+  }
+  return false;
+}
+
+/// Those of the row's product. Printing makes no set of properties.
+std::vector<Measure> MeasuresOf(const KIVAsmBomLine& row) {
   const KIVIProduct_var product(row.GetProduct());
   const KIVIPrdProperties_var properties = product ? product->GetReferenceProduct() : nullptr;
   KIVIParmPublisher_var publisher;
@@ -38,29 +55,39 @@ std::vector<Dimension> DimensionsOf(const KIVAsmBomLine& row) {
 
   KIVListValKIVISpecObject_var parameters;
   publisher->GetDirectChildren("KIVICkeParm", parameters);
-  std::vector<Dimension> dimensions;
+  std::vector<Measure> measures;
   for (const KIVICkeParm_var parameter : parameters) {
-    const KIVICkeMagnitude_var type = parameter->Type();
-    if (type) dimensions.push_back({parameter, type->CurrentUnit()});
+    if (!HoldsNumbers(parameter->Type())) continue;
+    const KIVICkeMagnitude_var magnitude = parameter->Type();
+    measures.push_back({parameter, magnitude ? magnitude->CurrentUnit() : nullptr});
   }
-  return dimensions;
+  return measures;
 }
 
-KIVUnicodeString NameOf(const KIVISpecObject_var& parameter) { return parameter->GetName(); }
+/// "12", neither "A" nor "37.5mm".
+std::optional<double> PlainNumber(const KIVUnicodeString& text) {
+  const std::string_view digits = text.ToUtf8();
+  const char* const end = digits.data() + digits.size();
+  double number = 0;
+  const auto read = std::from_chars(digits.data(), end, number);
+  if (read.ec != std::errc() || read.ptr != end) return {};
+  return number;
+}
 
-/// The number alone, when the cell shows the property that its column is named after, in the unit
-/// that the column's name tells.
-KIVUnicodeString WithoutUnit(const KIVUnicodeString& cell, const KIVUnicodeString& column,
-                             const KIVUnicodeString& unitOfColumn,
-                             const std::vector<Dimension>& dimensions) {
-  for (const auto& [parameter, unit] : dimensions) {
-    if (unit->Symbol() == unitOfColumn && NameOf(parameter) == column &&
-        parameter->AsString() == cell) {
-      return KIVCkeNumbersDisplay::DoubleToString(unit->Convert(parameter->AsReal()), unit,
-                                                  KIVCkeNumbersDisplay::NumberOnly);
+/// What the sheet can compute with in this cell, if anything. A column has one unit; a property of
+/// the same name in another one stays a text that tells its own.
+std::optional<double> NumberIn(const KIVUnicodeString& cell, const KIVUnicodeString& column,
+                               const KIVUnicodeString& unitOfColumn,
+                               const std::vector<Measure>& measures) {
+  const PrdBomTexts& texts = PrdBomTexts::Get();
+  if (column == texts.quantity || column == texts.number) return PlainNumber(cell);
+  for (const Measure& measure : measures) {
+    if (measure.Symbol() == unitOfColumn && measure.Name() == column &&
+        measure.parameter->AsString() == cell) {
+      return measure.Value();
     }
   }
-  return cell;
+  return {};
 }
 
 HRESULT Fail(KIVBomError error) {
@@ -125,8 +152,8 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
 void KIVAsmBom::ConvertFromGenericToXls(int& row) {
   m_unitOfColumn.clear();
   for (const KIVAsmBomLine& line : m_rows) {
-    for (const auto& [parameter, unit] : DimensionsOf(line)) {
-      m_unitOfColumn.try_emplace(NameOf(parameter), unit->Symbol());
+    for (const Measure& measure : MeasuresOf(line)) {
+      m_unitOfColumn.try_emplace(measure.Name(), measure.Symbol());
     }
   }
 
@@ -139,6 +166,7 @@ void KIVAsmBom::ConvertFromGenericToXls(int& row) {
     if (type == BomFrameHeaderTag) {
       if (position > kFirstBodyRow) GenerateFrameEndXls(row);
       if (line.Size() > 0) GenerateFrameHeaderXls(line.GetElement(1), row);
+      if (position == kFirstBodyRow && m_sheet && IsTitleForAll()) (void)m_sheet->SetTitleRow(row);
     } else if (type == BomRecapHeaderTag) {
       columns = recapColumns;
       names = RecapColumnNames();
@@ -150,14 +178,26 @@ void KIVAsmBom::ConvertFromGenericToXls(int& row) {
     } else if (type == BomEndTag) {
       if (m_sheet) m_sheetResult = m_sheet->SetCell(row, 1, "", KIVCke::False, KIVCke::True);
     } else if (line.IsData()) {
-      const std::vector<Dimension> dimensions = DimensionsOf(line);
+      const std::vector<Measure> measures = MeasuresOf(line);
       for (int column = 1; column <= std::min(line.Size(), columns); ++column) {
+        const KIVUnicodeString text = line.GetElement(column);
         const KIVUnicodeString name = column <= names.Size() ? names[column] : "";
-        WriteCell(row, column,
-                  WithoutUnit(line.GetElement(column), name, m_unitOfColumn[name], dimensions));
+        const auto number = NumberIn(text, name, m_unitOfColumn[name], measures);
+        if (!number) {
+          WriteCell(row, column, text);
+        } else if (m_sheet) {
+          (void)m_sheet->SetNumber(row, column, *number);
+        }
       }
     }
   }
+}
+
+// On paper the names of the frames' columns stand above every page, also where the recapitulation
+// goes on.
+bool KIVAsmBom::IsTitleForAll() const {
+  const KIVListValKIVUnicodeString frame = FrameColumnNames(), recap = RecapColumnNames();
+  return recap.Size() <= frame.Size() && std::equal(recap.begin(), recap.end(), frame.begin());
 }
 
 void KIVAsmBom::GenerateFrameHeaderXls(const KIVUnicodeString& title, int& row) {

@@ -50,9 +50,8 @@ class ReportWriter {
 
   void Write(const KIVIProduct_var& product, int depth) {
     if (!product->GetReferenceProduct()) return WriteUnretrievedLines(product, depth);  // unloaded
-    const std::vector<KIVIProduct_var> components = PrdListChildren(product);
-    WriteProductLines(product, !components.empty(), depth);
-    for (const KIVIProduct_var& component : components) {
+    WriteProductLines(product, depth);
+    for (const KIVIProduct_var& component : PrdListChildren(product)) {
       if (KIVPrdIsABrokenProduct(component) ||
           !AreModelDocumentsRetrievable(component, PrdDocumentOf(product))) {
         WriteUnretrievedLines(component, depth + 1);
@@ -63,25 +62,25 @@ class ReportWriter {
   }
 
  private:
-  void WriteProductLines(const KIVIProduct_var& product, bool isAssembly, int depth) {
+  void WriteProductLines(const KIVIProduct_var& product, int depth) {
     m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " +
                    KIVOnOneLine(product->GetPartNumber()) + "  ");
     for (const KIVUnicodeString& column : m_columns) {
-      const KIVUnicodeString value = KIVOnOneLine(ValueOf(product, isAssembly, column));
+      const KIVUnicodeString value = KIVOnOneLine(ValueOf(product, column));
       if (!value.IsEmpty()) m_lines.Append(Indent(depth + 1) + column + ": " + value);
     }
     m_lines.Append(Indent(depth + 1));
   }
 
   void WriteUnretrievedLines(const KIVIProduct_var& component, int depth) {
-    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + PrdNotFoundText(component));
+    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + PrdNotFoundText(component) + " (" +
+                   PrdInstanceNameOf(component) + ")");
     m_lines.Append(Indent(depth + 1));
   }
 
-  KIVUnicodeString ValueOf(const KIVIProduct_var& product, bool isAssembly,
-                           const KIVUnicodeString& column) const {
+  KIVUnicodeString ValueOf(const KIVIProduct_var& product, const KIVUnicodeString& column) const {
     if (column == m_path) return PathOfReference(product);
-    if (column == m_type) return isAssembly ? m_assembly : m_part;
+    if (column == m_type) return PrdTypeNameOf(product);
     if (column == m_source) return PrdSourceText(PrdSourceOf(product));
     if (column == m_instanceName) return PrdIsReference(product) ? "" : PrdInstanceNameOf(product);
     if (column == m_number) return PrdNumberOf(product).value_or("");
@@ -93,8 +92,6 @@ class ReportWriter {
   const KIVListValKIVUnicodeString m_columns = KIVAsmBom::GetPropertiesReport();
   const KIVUnicodeString m_path = PrdBomMessage("PathName", "Path name");
   const KIVUnicodeString m_type = PrdBomMessage("TypeName", "Type");
-  const KIVUnicodeString m_assembly = PrdBomMessage("TypeAssy", "Assembly");
-  const KIVUnicodeString m_part = PrdBomMessage("TypePart", "Part");
   const KIVUnicodeString m_source = PrdPropertyName("_Source", "Source");
   const KIVUnicodeString m_instanceName = PrdPropertyName("_Name", "Instance name");
   const KIVUnicodeString m_number = PrdPropertyName("_Number", "Number");

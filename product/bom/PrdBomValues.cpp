@@ -6,6 +6,7 @@
 #include "platform/knowledge/KIVIAttributesDescription.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVIInstance.h"
+#include "platform/knowledge/KIVIType.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -15,6 +16,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -40,6 +42,23 @@ KIVUnicodeString PrdBillNameOf(const KIVIProduct_var& product) {
   const bool isFound =
       reference && AreModelDocumentsRetrievable(reference, PrdDocumentOf(reference));
   return isFound ? product->GetPartNumber() : PrdNotFoundText(product);
+}
+
+KIVUnicodeString PrdDistinctNames::Take(const KIVUnicodeString& name,
+                                        const KIVIProduct_var& product) {
+  KIVUnicodeString distinct = name, place;
+  for (KIVIProduct_var at = product; !m_taken.insert(distinct).second && at;
+       at = at->GetFatherProduct()) {
+    place = PrdInstanceNameOf(at) + (place.IsEmpty() ? "" : "/") + place;
+    distinct = name + " (" + place + ")";
+  }
+  return distinct;
+}
+
+KIVUnicodeString PrdTypeNameOf(const KIVIProduct_var& product) {
+  const KIVIInstance_var instance(product);
+  const KIVIType_var type = instance ? instance->Type() : nullptr;
+  return type ? type->NLSName() : "";
 }
 
 KIVUnicodeString PrdNotFoundText(const KIVIProduct_var& product) {

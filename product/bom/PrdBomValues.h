@@ -3,6 +3,7 @@
 // What bills and reports ask of one product.
 
 #include <optional>
+#include <unordered_set>
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -18,6 +19,21 @@ KIVUnicodeString PrdBillNameOf(const KIVIProduct_var& product);
 /// "Not found: " and the path of the product's file, or of the model file when the user wants
 /// those.
 KIVUnicodeString PrdNotFoundText(const KIVIProduct_var& product);
+
+/// Tells apart what has one name, such as assemblies that differ in a component that is left out,
+/// or parts that are local to two documents.
+class PrdDistinctNames {
+ public:
+  /// The name, if it is free; else with as much of the product's place as makes it another one:
+  /// "Frame (Line.2/Frame.1)".
+  KIVUnicodeString Take(const KIVUnicodeString& name, const KIVIProduct_var& product);
+
+ private:
+  std::unordered_set<KIVUnicodeString> m_taken;
+};
+
+/// "Assembly" or "Part", as the user reads it.
+KIVUnicodeString PrdTypeNameOf(const KIVIProduct_var& product);
 
 /// The label that the numbering gave it.
 std::optional<KIVUnicodeString> PrdNumberOf(const KIVBaseUnknown_var& product);

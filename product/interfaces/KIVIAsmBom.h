@@ -14,12 +14,13 @@ class KIVIAsmBom : public virtual KIVBaseUnknown {
   virtual int ConvertToTxt() = 0;
   virtual int ConvertToHtml() = 0;
 
-  /// For PrintBom alone.
+  /// For the next PrintBom alone: a later one writes lines again.
   virtual int ConvertToXls() = 0;
 
   /// Lists the products of `selection`, or this product when it is null. BomComputed, or
   /// BomNotAProduct at the first object that is none. BomNotComputed, with "ProductERR_907" as last
-  /// error, for components that lie too deep.
+  /// error, for components that lie too deep. A sub-assembly whose document is missing is told to
+  /// KIVIReporter: the bill has only its row.
   virtual int ComputeBom(KIVListValKIVBaseUnknown_var* selection) = 0;
 
   /// The lines in the form chosen last; before a conversion, in the form for a dialog.

@@ -30,18 +30,19 @@ struct Sheet : testing::Test {
 };
 
 TEST_F(Sheet, WritesAWorkbookInWhichEveryTextSurvives) {
-  const std::pair<const char*, char> cells[] = {
-      {"12", 'n'},    {"-2.5", 'n'}, {"0", 'n'},   {"123456789012345", 'n'},
-      {"007", 's'},   {"1.10", 's'}, {"=A1", 's'}, {"1234567890123456", 's'},
-      {"1e+20", 's'}, {"-0", 's'},   {"-", 's'},   {"inf", 's'},
-      {"1.2.3", 's'}, {"+1", 's'},   {" 1", 's'},  {"Geh\u00e4use <&>", 's'},
-  };
+  const std::string longest = "A text that is wider than a column takes a second line instead";
   ASSERT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kNo), S_OK);
-  std::string expected = "landscape 1 x 0 pages\nB holds 17\nA1 s Bill\n";
+  EXPECT_EQ(sheet->SetTitleRow(2), S_OK);
+  std::string expected =
+      "landscape 1 x 0 pages\neach page repeats $2:$2\nA holds 8\nB holds 63\nA1 s Bill\n";
   int row = 2;
-  for (const auto& [text, kind] : cells) {
-    EXPECT_EQ(sheet->SetCell(++row, 2, text, kNo, kNo), S_OK);
-    expected += "B" + std::to_string(row) + ' ' + kind + ' ' + text + '\n';
+  for (const std::string text : {"12", "4711.25", "007", "=A1", "1.10", "Geh\u00e4use <&>", "-0",
+                                 "one\ntwo", longest.c_str()}) {
+    ++row;
+    EXPECT_EQ(sheet->SetNumber(row, 1, row + 0.5), S_OK);
+    EXPECT_EQ(sheet->SetCell(row, 2, text.c_str(), kNo, kNo), S_OK);
+    const std::string place = std::to_string(row);
+    expected += "A" + place + " n " + place + ".5\nB" + place + " s " + text + '\n';
   }
   EXPECT_EQ(sheet->SetCell(++row, 2, "no letters: \uFFFE\uFFFF", kNo, kNo), S_OK);
   expected += "B" + std::to_string(row) + " s no letters: \uFFFD\uFFFD\n";
@@ -62,10 +63,11 @@ TEST_F(Sheet, HasPointsInItsNumbersAlsoInAProgramThatWritesCommas) {
   KIVUnicodeString half;
   half.BuildFromNum(12.5);
   EXPECT_EQ(half, "12.5");
-  ASSERT_EQ(sheet->SetCell(1, 1, half, kYes, kNo), S_OK);
-  EXPECT_EQ(sheet->SetCell(2, 1, "", kNo, kYes), S_OK);
+  ASSERT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kNo), S_OK);
+  EXPECT_EQ(sheet->SetNumber(2, 1, 12.5), S_OK);
+  EXPECT_EQ(sheet->SetCell(3, 1, "", kNo, kYes), S_OK);
   std::setlocale(LC_ALL, "C");
-  EXPECT_THAT(ReadWorkbook(path), testing::HasSubstr("A1 n 12.5\n"));
+  EXPECT_THAT(ReadWorkbook(path), testing::HasSubstr("A2 n 12.5\n"));
 }
 
 TEST_F(Sheet, AFailedOrAbandonedOneLeavesTheOldFile) {

@@ -8,6 +8,8 @@
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIExportTypeManager.h"
+#include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
@@ -166,6 +168,29 @@ TEST_F(Bill, OnlyTheColumnOfAUnitLosesItInASheet) {
                                  "A18 n 12.5\nB18 s 12.5mm\nA19 s 30deg\n"));
 }
 
+/// A spreadsheet program writes numbers in the language of its user, and long ones as 3.00012E+11.
+TEST_F(Bill, ASheetComputesWithQuantitiesAndSizesAndKeepsWhatTheUserTyped) {
+  bolt.Root()->SetPartNumber("4711.25");
+  seal.Root()->SetPartNumber("300012345678");
+  Must(KIVIPrdProperties_var(bolt.Root())->SetRevision("1.2"));
+  AddSize(bolt, "Mass", "Mass", "0.000002");
+  AddSize(bolt, "Integer", "Teeth", "12");
+  AddSize(bolt, "String", "Standard", "933");
+  NumberInLetters();
+  Must(KIVIProductNumbering_var(line.Root())->NumberProducts(/*integerMode=*/1, 0));
+  ShowColumns({"Quantity", "Part Number", "Revision"},
+              {"Number", "Quantity", "Part Number", "Revision", "Mass", "Teeth", "Standard"});
+  ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(bom->ConvertToXls(), BomConverted);
+  bom->PrintBom(folder.File("bill.xlsx"));
+  const std::string cells = ReadWorkbook(folder.File("bill.xlsx"));
+  EXPECT_THAT(cells, testing::HasSubstr("A18 n 1\nB18 n 5\nC18 s 4711.25\nD18 s 1.2\nE18 n 2e-06\n"
+                                        "F18 n 12\nG18 s 933\n"));
+  EXPECT_THAT(cells, testing::HasSubstr("C19 s 300012345678\n"));
+  // Above the recapitulation, these names would be wrong.
+  EXPECT_THAT(cells, testing::Not(testing::HasSubstr("each page repeats")));
+}
+
 TEST_F(Bill, NamesTheSearchOrderOnRequest) {
   const KIVUnicodeString folders[] = {"/parts", "/R&D"};
   KIVSettingRepository::GetRepository("DocumentSearchOrder")
@@ -252,7 +277,7 @@ TEST_F(Bill, APropertyOfSeveralLinesKeepsToItsRow) {
   ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
   EXPECT_THAT(testing::PrintToString(bom->GetBom()), testing::HasSubstr("C for test"));
   ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
-  EXPECT_THAT(bom->GetBom(), testing::Contains("! 1        ! C for te !"));
+  EXPECT_THAT(bom->GetBom(), testing::Contains("! 1        ! C for test !"));
 
   KIVAsmBom::SetPropertiesReport({"Revision"});
   const KIVIAsmListingReport_var report(seal.Root());
@@ -265,7 +290,8 @@ TEST_F(Bill, AListingNamesTheFileOfAComponentThatIsUnloaded) {
   Must(KIVDocumentServices::Unload({bolt.Document()}));
   const KIVIAsmListingReport_var report(line.Root());
   report->ComputeListingReport(0, nullptr);
-  EXPECT_THAT(report->GetListingReport(), testing::Contains("    1 Not found: " + bolt.Path()));
+  EXPECT_THAT(report->GetListingReport(),
+              testing::Contains("    1 Not found: " + bolt.Path() + " (Bolt.1)"));
 }
 
 TEST_F(Bill, ATitleIsCutIntoLinesAlsoWithoutColumns) {
@@ -332,6 +358,31 @@ TEST_F(Bill, AComponentWhoseFileIsMissingIsCountedAndMarked) {
   ShowColumns({"Quantity", "Type"}, {"Quantity"});
   EXPECT_THAT(DataRows(TestAssembly::Open(line.Path()).Root()),
               ElementsAre("2|Assembly", "1|Part", "2", "1"));
+  const KIVIReporter_var told(KIVSession::GetPtrSession());
+  EXPECT_EQ(told->GetError(told->GetCount())->GetMsgId(), "ProductERR_933");
+}
+
+TEST_F(Bill, TheRecapitulationTellsThePartsOfOneNumberApartAndLeadsToNoMissingFrame) {
+  const TestAssembly motor("Motor"), gear("Gear");
+  for (const TestAssembly* const assembly : {&motor, &gear}) {
+    assembly->Add(assembly->Root(), "Nut");  // local, so each has a design of its own
+    line.Add(line.Root(), *assembly);
+  }
+  SetCounted(line.Find("Gear.1/Nut.1"), false);
+  line.Add(line.Root(), "Nut");
+  ShowColumns({"Part Number"}, {"Part Number"});
+  EXPECT_THAT(DataRows(bom), testing::IsSupersetOf({"Nut", "Nut (Nut.1)", "Gear"}));
+  bom->ConvertToHtml();
+  EXPECT_THAT(testing::PrintToString(bom->GetBom()),
+              testing::Not(testing::HasSubstr("#Bill Of Material: Gear")));
+}
+
+TEST_F(Bill, AnAssemblyStaysOneWithoutItsInactiveComponents) {
+  for (const KIVIPrdGhost_var component : ChildrenOf(pump.Root())) Must(component->Deactivate());
+  KIVAsmBom::SetPropertiesReport({"Type"});
+  const KIVIAsmListingReport_var report(pump.Root());
+  report->ComputeListingReport(/*listAll=*/0, nullptr);
+  EXPECT_THAT(report->GetListingReport(), testing::Contains("    Type: Assembly"));
 }
 
 /// Whichever of two equal assemblies comes first.
@@ -378,9 +429,9 @@ TEST_F(Bill, TheFrameStaysStraightAroundWideLettersAndAccents) {
       bom->GetBom(),
       testing::IsSupersetOf<KIVUnicodeString>(
           {"! 1        ! \u6c34\u7528\u30b7\u30fc\u30eb e\u0301                   ! Part     "
-           "!                          !          !",
+           "!                          !            !",
            "! 2        ! Bolt                           ! Part     !                          "
-           "! \u7b2c\u4e00\u7248\u7b2c !"}));
+           "! \u7b2c\u4e00\u7248\u7b2c\u4e00 !"}));
 }
 
 TEST_F(Bill, ShowsTheNumbersOfTheAssemblyInEveryFrameWhateverCameBefore) {
