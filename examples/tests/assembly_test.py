@@ -108,7 +108,7 @@ class Assembly(unittest.TestCase):
                 self.assertEqual((run.returncode, run.stdout), (1, ""))
                 self.assertRegex(run.stderr, r"\Aassembly: .+\n\Z")
                 if arguments[-1].startswith("no/folder"):
-                    self.assertIn("Check the free space and your rights", run.stderr)
+                    self.assertIn("because its folder does not exist", run.stderr)
 
     def test_an_output_that_is_lost_is_a_failure(self):
         with open("/dev/full", "w") as full:

@@ -24,9 +24,9 @@ bool IsFirstReport(const KIVUnicodeString& path) {
   return KIVSessionState<Reported>().paths.insert(path).second;
 }
 
-KIVError_var MakeError(const char* key, const KIVUnicodeString& path, int severity = 0) {
+KIVError_var MakeError(const char* key, Parameters parameters, int severity = 0) {
   const auto error = KIVNew<KIVSaveLoadError>(severity, key, "KIVFMSaveLoadError");
-  error->SetNLSRequestParams(1, &path);
+  error->SetNLSRequestParams(std::ssize(parameters), parameters.begin());
   return error;
 }
 
@@ -34,8 +34,15 @@ void List(KIVError* error) { KIVISaveLoadError_var(KIVSession::GetPtrSession())-
 
 }  // namespace
 
-HRESULT Fail(const char* key, const KIVUnicodeString& path) {
-  return KIVError::KIVSetLastError(MakeError(key, path));
+HRESULT Fail(const char* key, Parameters parameters) {
+  return KIVError::KIVSetLastError(MakeError(key, parameters));
+}
+
+const char* WhyUnwritable(const KIVUnicodeString& path) {
+  std::error_code isNone;
+  const std::filesystem::path folder =
+      std::filesystem::path(KIVResolveLinks(KIVToPath(path))).parent_path();
+  return std::filesystem::is_directory(folder, isNone) ? kUnwritable : kNoFolder;
 }
 
 HRESULT Listed(HRESULT result) {
@@ -53,24 +60,21 @@ void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeStr
     std::error_code isNone;
     return std::filesystem::exists(KIVToPath(place), isNone);
   });
-  if (other != places.end()) return List(MakeError(kStranger, *other));
-  List(MakeError(kMissing, places.empty() ? path : places.front()));
+  if (other != places.end()) return List(MakeError(kStranger, {*other}));
+  List(MakeError(kMissing, {places.empty() ? path : places.front()}));
 }
 
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used) {
   if (!IsFirstReport(missingAt)) return;
-  const KIVError_var warning = MakeError(kElsewhere, missingAt, KIVErrorTypeWarning);
-  const KIVUnicodeString parameters[] = {missingAt, used};
-  warning->SetNLSRequestParams(2, parameters);
-  List(warning);
+  List(MakeError(kElsewhere, {missingAt, used}, KIVErrorTypeWarning));
 }
 
 void ReportLostObject(const KIVUnicodeString& path) {
-  if (IsFirstReport(path)) List(MakeError(kLostObject, path));
+  if (IsFirstReport(path)) List(MakeError(kLostObject, {path}));
 }
 
 void ReportTooDeep(const KIVUnicodeString& path) {
-  if (IsFirstReport(path)) List(MakeError(kTooDeep, path));
+  if (IsFirstReport(path)) List(MakeError(kTooDeep, {path}));
 }
 
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result) {
@@ -98,7 +102,7 @@ HRESULT Guarded(const std::function<void()>& work) {
 }  // namespace kiv_document
 
 HRESULT KIVFailToWrite(const KIVUnicodeString& path) {
+  using namespace kiv_document;
   const bool isDocument = KIVDocumentServices::GetDocumentInSession(path) != nullptr;
-  return kiv_document::Fail(isDocument ? kiv_document::kOtherFile : kiv_document::kUnwritable,
-                            path);
+  return Fail(isDocument ? kOtherFile : WhyUnwritable(path), path);
 }

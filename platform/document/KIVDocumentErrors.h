@@ -3,6 +3,7 @@
 // Internal to the document library.
 
 #include <functional>
+#include <initializer_list>
 #include <vector>
 
 #include "platform/system/KIVBaseUnknown.h"
@@ -21,9 +22,16 @@ inline constexpr const char* kUnwritable = "ERR_2007";
 inline constexpr const char* kElsewhere = "ERR_2008";
 inline constexpr const char* kTooDeep = "ERR_2010";
 inline constexpr const char* kLostObject = "ERR_2011";
+inline constexpr const char* kNoFolder = "ERR_2014";
+inline constexpr const char* kOtherEnding = "ERR_2015";
+
+using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 
 /// Makes this the last error; E_FAIL.
-HRESULT Fail(const char* key, const KIVUnicodeString& path);
+HRESULT Fail(const char* key, Parameters parameters);
+inline HRESULT Fail(const char* key, const KIVUnicodeString& path) { return Fail(key, {path}); }
+/// Why the system refuses to write there: kNoFolder or kUnwritable.
+const char* WhyUnwritable(const KIVUnicodeString& path);
 /// Adds the last error of a failure to the session's list, and leaves it pending. Gives the code.
 HRESULT Listed(HRESULT result);
 

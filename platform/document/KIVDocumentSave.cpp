@@ -7,6 +7,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
+#include "platform/document/KIVFailToWrite.h"
 #include "platform/document/KIVIDataObject.h"
 #include "platform/document/KIVIDocPersistencyExits.h"
 #include "platform/document/KIVIExportTypeManager.h"
@@ -34,6 +35,10 @@ KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeStrin
 bool NamesAnotherType(const KIVUnicodeString& path, const KIVDocument& document) {
   const KIVString named = KIVDocumentType::Resolve("", path);
   return named != document.IsA() && KIVDocumentType::Find(named.c_str());
+}
+
+HRESULT RefuseEnding(const KIVUnicodeString& path, const KIVDocument& document) {
+  return Fail(kOtherEnding, {path, document.IsA()});
 }
 
 /// Runs `write` between the two save exits.
@@ -125,7 +130,7 @@ class SaveRun {
     std::unordered_set<KIVUnicodeString> paths;
     for (const KIVDocument* const document : m_documents) {
       const KIVUnicodeString& path = document->State().savingAs;
-      if (NamesAnotherType(path, *document)) return Fail(kUnwritable, path);
+      if (NamesAnotherType(path, *document)) return RefuseEnding(path, *document);
       const KIVDocument* const owner = KIVDocumentTable::Get().Find(path, false);
       if ((owner && owner != document) || !paths.insert(KIVDocId::FileBehind(path)).second) {
         return Fail(kOtherFile, path);
@@ -196,7 +201,7 @@ HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVStr
   // A format that is listed but has no converter writes nothing.
   if (text.view().empty()) return KIVError::GetReturn(KIVReturnFailure);
   return SUCCEEDED(KIVWriteFile(KIVToPath(path), text.view())) ? S_OK
-                                                               : Listed(Fail(kUnwritable, path));
+                                                               : Listed(KIVFailToWrite(path));
 }
 
 }  // namespace
@@ -208,7 +213,7 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
   const KIVUnicodeString path = ProposedPath(*document, "");
   // Since the open the user may have got the right to write it.
   if (document->State().isReadOnlyByFile) (void)document->ComputeReadOnly();
-  if (document->IsReadOnly() && document->IsSaved()) return Listed(Fail(kUnwritable, path));
+  if (document->IsReadOnly() && document->IsSaved()) return Listed(Fail(WhyUnwritable(path), path));
   return SaveAt(*document, path, OtherFile::Refuse);
 }
 
@@ -229,7 +234,7 @@ HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeStrin
 HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeString& path) {
   if (!CanSave(document) || path.IsEmpty()) return KIVError::GetReturn(KIVReturnFailure);
   const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
-  if (NamesAnotherType(fullPath, *document)) return Listed(Fail(kUnwritable, fullPath));
+  if (NamesAnotherType(fullPath, *document)) return Listed(RefuseEnding(fullPath, *document));
   if (KIVDocumentTable::Get().Find(fullPath, false)) return Listed(Fail(kOtherFile, fullPath));
   return Listed(
       BetweenAllExits(*document, [&] { return KIVDocumentFile::SaveCopy(*document, fullPath); }));

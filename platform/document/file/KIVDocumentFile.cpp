@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVReadAheadScope.h"
 #include "platform/document/file/KIVDocumentRows.h"
 #include "platform/document/file/KIVFileFailure.h"
@@ -17,7 +18,9 @@ namespace {
 
 /// The user gets the error, the log its cause.
 HRESULT Report(const KIVFileFailure& failure, const KIVUnicodeString& path) {
-  const std::string key = "ERR_" + std::to_string(failure.reason);
+  const std::string key = failure.reason == KIVFileFailure::Unwritable
+                              ? kiv_document::WhyUnwritable(path)
+                              : "ERR_" + std::to_string(failure.reason);
   KIVSysLogAbend((key + " " + path.ConvertToChar() + ": " + failure.detail).c_str());
   const auto error = KIVNew<KIVSaveLoadError>(0, key.c_str(), "KIVFMSaveLoadError");
   const KIVUnicodeString parameters[] = {path, failure.detail};

@@ -57,13 +57,15 @@ class KIVDocumentFile {
   /// discards the document. What was read `ahead` serves when the file has not changed since.
   ///   "ERR_2002" no file, or no right to read it    "ERR_2004" written by a newer release
   ///   "ERR_2003" no document, or of another type    "ERR_2005" damaged
+  ///   "ERR_2012" somebody else has been saving it for ten seconds
   HRESULT Read(const KIVUnicodeString& path, KIVDocument& document, ReadAhead* ahead = nullptr);
 
   /// Writes the document: its changes when `path` is the file last read or written, else a whole
   /// new file. Whatever happens meanwhile, the path holds the old content or the new. Name and
   /// flags of the document are the caller's to set afterwards; a failure changes nothing.
   ///   "ERR_2006" with Refuse: somebody else has saved there, or it is another file
-  ///   "ERR_2007" it cannot be written, or could not be opened again
+  ///   "ERR_2007" it cannot be written, or could not be opened again    "ERR_2014" nor its folder
+  ///   "ERR_2012" locked by somebody else    "ERR_2013" a file there is replaced only under a lock
   HRESULT Save(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile);
 
   /// Writes a whole file, in place of whatever is there, that is no save of the document: nothing

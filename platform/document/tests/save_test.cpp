@@ -8,6 +8,7 @@
 #include "platform/document/KIVIUserId.h"
 #include "platform/document/tests/DocumentTest.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
 #include "platform/system/KIVUuid.h"
@@ -142,8 +143,8 @@ TEST_F(Saving, WritesNoFileThatItsSuffixWouldKeepFromOpening) {
   KIVDocument* const a = New("A");
   for (const char* name : {"A.KIVPart", "A.wrl"}) {
     SCOPED_TRACE(name);
-    EXPECT_EQ(LastError(Services::SaveAs(a, folder.File(name))), "ERR_2007");
-    EXPECT_EQ(LastError(Services::SaveCopy(a, folder.File(name))), "ERR_2007");
+    EXPECT_EQ(LastError(Services::SaveAs(a, folder.File(name))), "ERR_2015");
+    EXPECT_EQ(LastError(Services::SaveCopy(a, folder.File(name))), "ERR_2015");
     EXPECT_FALSE(folder.Has(name));
   }
   EXPECT_TRUE(a->GetDirty());
@@ -152,6 +153,16 @@ TEST_F(Saving, WritesNoFileThatItsSuffixWouldKeepFromOpening) {
   KIVResetSession();
   KIVDocument* opened = nullptr;
   EXPECT_EQ(Services::Open(folder.File("A.backup"), opened), S_OK);
+}
+
+TEST_F(Saving, AFolderThatIsMissingIsToldAsTheReason) {
+  KIVDocument* const a = New("A");
+  const std::filesystem::path parts = folder.Path() / "parts";
+  EXPECT_EQ(LastError(Services::SaveAs(a, KIVFromPath(parts / "A.Test"))), "ERR_2014");
+  SaveAs(a, "parts/A");
+  std::filesystem::rename(parts, folder.Path() / "renamed");
+  SetText(RootOf(a), "changed");
+  EXPECT_EQ(LastError(Services::Save(a)), "ERR_2014");
 }
 
 TEST_F(Saving, ANewNameThatOutlastsAFailedCommandStillWantsSaving) {

@@ -238,9 +238,9 @@ TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
   EXPECT_EQ(statusOf(bill.PrintBom("", bom)), BomNoPath);
   EXPECT_EQ(statusOf(bill.PrintBom(earlier, bom)), BomNoLines);
   bill.InitTxt();
-  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom), "ERR_2007"), BomNotWritten);
+  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom), "ERR_2014"), BomNotWritten);
   bill.InitXls();
-  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom), "ERR_2007"), BomSheetRefused);
+  EXPECT_EQ(statusOf(bill.PrintBom(nowhere, bom), "ERR_2014"), BomSheetRefused);
   bill.InitXls();
   EXPECT_EQ(statusOf(bill.PrintBom(earlier, nullptr)), BomNoFeature);
   line.Save(folder);
@@ -254,8 +254,8 @@ TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
   const KIVIAsmListingReport_var report(bom);
   EXPECT_EQ(statusOf(report->PrintListingReport(earlier)), BomReportNoLines);
   report->ComputeListingReport(1, nullptr);
-  EXPECT_EQ(statusOf(report->PrintListingReport(nowhere), "ERR_2007"), BomOk);
-  EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAs(line.Document(), nowhere, "txt")), "ERR_2007");
+  EXPECT_EQ(statusOf(report->PrintListingReport(nowhere), "ERR_2014"), BomOk);
+  EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAs(line.Document(), nowhere, "txt")), "ERR_2014");
   const auto exporter = KIVInstantiate<KIVIExportTypeManager>("KIVProduct_txt");
   KIVDocument* withoutRoot = nullptr;
   Must(KIVDocumentServices::New("KIVShape", withoutRoot, "Box.KIVShape"));

@@ -637,7 +637,7 @@ TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndChangesNoFile) {
   const TemporaryFolder folder;
   const auto target = folder.Path() / "missing" / "line.wrl";
   EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAs(line.Document(), target.c_str(), "wrl")),
-            "ERR_2007");
+            "ERR_2014");
   EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
 
   line.Save(folder);
@@ -650,7 +650,7 @@ TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndChangesNoFile) {
   EXPECT_EQ(folder.Read("Line.KIVProduct"), document);
   const KIVUnicodeString source = line.Path();
   CloseAllDocuments();
-  EXPECT_EQ(ErrorKeyOf(manager->ExportData(source, target.c_str())), "ERR_2007");
+  EXPECT_EQ(ErrorKeyOf(manager->ExportData(source, target.c_str())), "ERR_2014");
 }
 
 }  // namespace
