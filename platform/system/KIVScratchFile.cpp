@@ -5,11 +5,9 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <system_error>
-#include <thread>
 #include <utility>
 
 namespace {
@@ -36,14 +34,13 @@ std::string PathFor(const std::filesystem::path& target, std::uint64_t attempt =
   return target.parent_path() / (".saving-" + std::to_string(number));
 }
 
-/// Until a new file is locked it looks abandoned, and somebody may lock and remove it. Where there
-/// are no locks nobody does, nor where each is refused as if somebody else had it.
-bool IsKept(const KIVOpenFile& file, const std::string& path) {
-  for (int attempt = 0; attempt < 10 && file.IsAt(path); ++attempt) {
-    if (file.Lock(kLockOfUser) || (errno != EAGAIN && errno != EACCES)) break;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return file.IsAt(path);
+struct flock WriteLock(KIVOpenFile::Bytes bytes) {
+  struct flock lock {};
+  lock.l_type = F_WRLCK;
+  lock.l_whence = SEEK_SET;
+  lock.l_start = bytes.start;
+  lock.l_len = bytes.length;
+  return lock;
 }
 
 }  // namespace
@@ -64,12 +61,13 @@ KIVOpenFile& KIVOpenFile::operator=(KIVOpenFile&& other) noexcept {
 }
 
 bool KIVOpenFile::Lock(Bytes bytes) const {
-  struct flock range {};
-  range.l_type = F_WRLCK;
-  range.l_whence = SEEK_SET;
-  range.l_start = bytes.start;
-  range.l_len = bytes.length;
-  return fcntl(m_number, F_OFD_SETLK, &range) == 0;
+  struct flock lock = WriteLock(bytes);
+  return fcntl(m_number, F_OFD_SETLK, &lock) == 0;
+}
+
+bool KIVOpenFile::IsLockedByOther(Bytes bytes) const {
+  struct flock lock = WriteLock(bytes);  // becomes the one that is in the way
+  return fcntl(m_number, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
 }
 
 bool KIVOpenFile::IsAt(const std::string& path) const {
@@ -100,14 +98,22 @@ void KIVScratchFile::RemoveAbandoned(const std::string& target) {
 }
 
 KIVScratchFile::KIVScratchFile(const std::string& target, Readers readers) : m_target(target) {
+  constexpr int kMostLost = 20;
   const mode_t mode = readers == Readers::Owner ? 0600 : 0666;
-  for (std::uint64_t attempt = 0;; ++attempt) {
+  int lost = 0;
+  for (std::uint64_t attempt = 0; lost < kMostLost; ++attempt) {
     m_path = PathFor(target, attempt);
     m_file = KIVOpenFile(m_path, O_WRONLY | O_CREAT | O_EXCL, mode);
     if (m_file < 0 && errno == EEXIST) continue;
     if (m_file < 0) Fail("no file can be made there");
-    if (IsKept(m_file, m_path)) return;
+    // Until it is locked it looks abandoned, and another saver may lock and remove it. Where no
+    // locks are granted, nobody does.
+    const bool isTaken = !m_file.Lock(kLockOfUser) && m_file.IsLockedByOther(kLockOfUser);
+    if (!isTaken && m_file.IsAt(m_path)) return;
+    ++lost;
   }
+  errno = ENOLCK;
+  Fail("each file that is made there is lost at once");
 }
 
 KIVScratchFile::~KIVScratchFile() {

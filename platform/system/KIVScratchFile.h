@@ -24,9 +24,11 @@ class KIVOpenFile {
 
   operator int() const { return m_number; }
 
-  /// Keeps others from locking these bytes until it is closed or its process ends. When somebody
-  /// has done so, this fails at once.
+  /// Keeps others from locking these bytes until it is closed or its process ends. Fails at once
+  /// when somebody has done so, and where the file system grants no locks.
   bool Lock(Bytes bytes) const;
+  /// False, too, where no locks are granted: then nobody has one.
+  bool IsLockedByOther(Bytes bytes) const;
   /// Whether the path still names this file.
   bool IsAt(const std::string& path) const;
   /// Returns when the bytes are on the disk.

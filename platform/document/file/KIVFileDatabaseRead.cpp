@@ -96,7 +96,7 @@ KIVFileHead ReadSoundRows(KIVSqliteDatabase& database, std::int64_t fileSize, Bl
 }
 
 bool IsSoundWithoutJournal(const std::string& file) try {
-  KIVSqliteDatabase database(file, KIVSqliteDatabase::Journal::Ignored);
+  KIVSqliteDatabase database(file, KIVSqliteDatabase::Access::AsItLies);
   CheckSchema(database);
   NoBlocks blocks;
   ReadSoundRows(database, KIVFileIdentity::Of(file).value().size, blocks);
@@ -107,16 +107,33 @@ bool IsSoundWithoutJournal(const std::string& file) try {
   return false;
 }
 
+using Access = KIVSqliteDatabase::Access;
 using Reader = std::function<void(KIVSqliteDatabase&, const KIVFileIdentity&)>;
 
-void ReadInTransaction(const std::string& file, const Reader& read) {
+void ReadInTransaction(const std::string& file, const Reader& read,
+                       Access access = Access::Shared) {
   for (;;) {
     const auto identity = KIVFileIdentity::Of(file);
-    KIVSqliteDatabase database(file);
+    KIVSqliteDatabase database(file, access);
     database.Execute("BEGIN");
     CheckSchema(database);
     // Another file may have taken its place just before it was opened, or since.
     if (identity && identity == KIVFileIdentity::Of(file)) return read(database, *identity);
+  }
+}
+
+/// For a file that nobody can lock. Whoever writes it meanwhile is noticed by its identity or,
+/// where a share tells that late, by the sum.
+void ReadWithoutLocks(const std::string& file, const Reader& read) {
+  for (;;) {
+    const auto before = KIVFileIdentity::Of(file);
+    const auto isUnchanged = [&] { return before == KIVFileIdentity::Of(file); };
+    try {
+      ReadInTransaction(file, read, Access::AsItLies);
+      if (isUnchanged()) return;
+    } catch (...) {
+      if (isUnchanged()) throw;
+    }
   }
 }
 
@@ -130,13 +147,14 @@ void ReadSettledCopy(const std::string& file, const Reader& read) {
     fs::permissions(to, fs::perms::owner_read | fs::perms::owner_write);
   };
   take(file, copy.Path());
-  if (IsSoundWithoutJournal(copy.Path())) return ReadInTransaction(copy.Path(), read);
+  if (IsSoundWithoutJournal(copy.Path()))
+    return ReadInTransaction(copy.Path(), read, Access::Alone);
   const struct Journal {
     ~Journal() { unlink(path.c_str()); }
     const std::string path;
   } journal{KIVJournalOf(copy.Path())};
   take(KIVJournalOf(file), journal.path);
-  ReadInTransaction(copy.Path(), read);
+  ReadInTransaction(copy.Path(), read, Access::Alone);
 }
 
 /// Whether SQLite stumbled over the surroundings and not over the content.
@@ -163,14 +181,18 @@ void ReadFile(const std::string& file, const Reader& read) try {
   try {
     ReadInTransaction(file, read);
   } catch (const KIVSqliteError& error) {
-    const bool rollbackFailed = IsAccessProblem(error) && error.Primary() != SQLITE_BUSY &&
-                                KIVFileIdentity::Of(KIVJournalOf(file));
-    if (!rollbackFailed) throw;
-    ReadSettledCopy(file, read);
+    const bool hasJournal = KIVFileIdentity::Of(KIVJournalOf(file)).has_value();
+    if (hasJournal && IsAccessProblem(error) && error.Primary() != SQLITE_BUSY) {
+      return ReadSettledCopy(file, read);
+    }
+    if (!error.IsWithoutLocks()) throw;
+    ReadWithoutLocks(file, read);
   }
 } catch (const KIVSqliteError& error) {
-  throw KIVFileFailure{
-      IsAccessProblem(error) ? KIVFileFailure::Unreadable : KIVFileFailure::Damaged, error.message};
+  throw KIVFileFailure{error.Primary() == SQLITE_BUSY ? KIVFileFailure::Busy
+                       : IsAccessProblem(error)       ? KIVFileFailure::Unreadable
+                                                      : KIVFileFailure::Damaged,
+                       error.message};
 } catch (const std::system_error& error) {
   throw KIVFileFailure{KIVFileFailure::Unreadable, error.what()};
 }

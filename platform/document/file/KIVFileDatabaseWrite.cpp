@@ -80,7 +80,7 @@ void Commit(KIVSqliteDatabase& database, const KIVFileHead& head, std::uint64_t 
 /// Nobody sees the file before it is complete and on the disk, so it needs no journal, and
 /// each block can go there as soon as it is made.
 void Fill(const KIVScratchFile& file, const KIVRowMaker& makeRows, std::int64_t save) {
-  KIVSqliteDatabase database(file.Path());
+  KIVSqliteDatabase database(file.Path(), KIVSqliteDatabase::Access::Alone);
   database.Execute("PRAGMA journal_mode = OFF; PRAGMA synchronous = FULL; BEGIN");
   database.Execute("PRAGMA application_id = " + std::to_string(kKIVFileApplicationId));
   database.Execute("PRAGMA user_version = " + std::to_string(kKIVFileVersion));
@@ -195,6 +195,8 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
   seen = {file, save, KIVFileIdentity::Of(file)};
 } catch (const KIVSqliteError& error) {
   throw KIVFileFailure{error.code == SQLITE_READONLY_DBMOVED ? KIVFileFailure::SavedByOther
+                       : error.IsWithoutLocks()              ? KIVFileFailure::WithoutLocks
+                       : error.Primary() == SQLITE_BUSY      ? KIVFileFailure::Busy
                                                              : KIVFileFailure::Unwritable,
                        error.message};
 } catch (const std::system_error& error) {

@@ -10,7 +10,9 @@ struct KIVFileFailure {
     Newer = 2004,
     Damaged = 2005,
     SavedByOther = 2006,
-    Unwritable = 2007
+    Unwritable = 2007,
+    Busy = 2012,
+    WithoutLocks = 2013
   };
 
   Reason reason;

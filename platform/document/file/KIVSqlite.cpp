@@ -25,8 +25,8 @@ void PrepareSqlite() {
   (void)isPrepared;
 }
 
-/// The path as a URI, which alone can tell SQLite that nothing beside the file matters.
-std::string UriWithoutJournal(const std::string& path) {
+/// The path as a URI, which alone can tell SQLite to do without locks or a journal.
+std::string UriFor(const std::string& path, const char* option) {
   std::string uri = "file:";
   for (const char c : path) {
     if (c == '%') {
@@ -39,10 +39,12 @@ std::string UriWithoutJournal(const std::string& path) {
       uri += c;
     }
   }
-  return uri + "?immutable=1";
+  return uri + "?" + option;
 }
 
 }  // namespace
+
+bool KIVSqliteError::IsWithoutLocks() const { return code == SQLITE_IOERR_CHECKRESERVEDLOCK; }
 
 bool KIVSqliteDatabase::CanWorkAt(const std::string& fullPath) {
   PrepareSqlite();
@@ -64,25 +66,40 @@ bool KIVSqliteDatabase::CanWorkOnThreads() {
   return can;
 }
 
-KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path, Journal journal)
+KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path, Access access)
     : m_handle(nullptr, sqlite3_close) {
   PrepareSqlite();
   // A relative path could be taken for a URI or for ":memory:".
-  const std::string file = path.starts_with('/') ? path : "./" + path;
-  const bool isAlone = journal == Journal::Ignored;
-  const int flags = SQLITE_OPEN_NOMUTEX |
-                    (isAlone ? SQLITE_OPEN_READONLY | SQLITE_OPEN_URI : SQLITE_OPEN_READWRITE);
+  std::string file = path.starts_with('/') ? path : "./" + path;
+  int flags = SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_READWRITE;
+  if (access == Access::Alone) {
+    file = UriFor(file, "nolock=1");
+    flags |= SQLITE_OPEN_URI;
+  } else if (access == Access::AsItLies) {
+    file = UriFor(file, "immutable=1");
+    flags = SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_READONLY | SQLITE_OPEN_URI;
+  }
   sqlite3* handle = nullptr;
-  const int code =
-      sqlite3_open_v2((isAlone ? UriWithoutJournal(file) : file).c_str(), &handle, flags, nullptr);
+  const int code = sqlite3_open_v2(file.c_str(), &handle, flags, nullptr);
   m_handle.reset(handle);
   Check(code);
+  if (access == Access::Shared) CheckForLocks();
   sqlite3_extended_result_codes(handle, 1);
   sqlite3_busy_timeout(handle, kBusyMilliseconds);
   sqlite3_db_config(handle, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
   sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
   sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_VIEW, 0, nullptr);
   Execute("PRAGMA cell_size_check = ON");
+}
+
+/// SQLite takes a missing lock service for somebody who has locked the file, and would wait for
+/// him. But only where there are no locks does it fail to tell whether somebody has one.
+void KIVSqliteDatabase::CheckForLocks() {
+  sqlite3_file* file = nullptr;
+  Check(sqlite3_file_control(m_handle.get(), "main", SQLITE_FCNTL_FILE_POINTER, &file));
+  int isLocked = 0;
+  const int code = file->pMethods->xCheckReservedLock(file, &isLocked);
+  if (code != SQLITE_OK) throw KIVSqliteError{code, "there are no locks"};
 }
 
 void KIVSqliteDatabase::Execute(const std::string& sql) {

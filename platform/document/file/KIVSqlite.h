@@ -16,6 +16,8 @@ struct KIVSqliteError {
   std::string message;
 
   int Primary() const { return code & 0xFF; }
+  /// The file lies on a share that has no locks.
+  bool IsWithoutLocks() const;
 };
 
 /// A connection that runs nothing that the file itself defines. Closing it takes back an open
@@ -27,13 +29,15 @@ class KIVSqliteDatabase {
   /// False where the program brings an SQLite, or has set it up, for one thread alone.
   static bool CanWorkOnThreads();
 
-  enum class Journal {
-    Heeded,
-    Ignored  ///< The file is read as it lies there, without a lock.
+  enum class Access {
+    Shared,   ///< Locks keep others away, and the journal of an interrupted save is rolled back.
+    Alone,    ///< The same for a file that nobody else knows, which needs no locks.
+    AsItLies  ///< For reading, without a lock and without a look at a journal.
   };
 
-  /// Opens an existing file, for writing when that is allowed.
-  explicit KIVSqliteDatabase(const std::string& path, Journal journal = Journal::Heeded);
+  /// Opens an existing file, for writing when that is allowed. Shared fails at once where there are
+  /// no locks.
+  explicit KIVSqliteDatabase(const std::string& path, Access access = Access::Shared);
 
   /// Runs statements whose results are of no interest.
   void Execute(const std::string& sql);
@@ -43,6 +47,7 @@ class KIVSqliteDatabase {
  private:
   friend class KIVSqliteStatement;
   void Check(int code) const;
+  void CheckForLocks();
 
   std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_handle;
 };

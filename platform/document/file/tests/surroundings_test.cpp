@@ -12,39 +12,90 @@
 #include <filesystem>
 
 #include "platform/document/file/KIVSqlite.h"
+#include "platform/document/file/tests/FileTestModel.h"
 #include "platform/system/KIVScratchFile.h"
 #include "platform/system/KIVThread.h"
-#include "platform/testing/NewProcess.h"
-#include "platform/testing/TemporaryFolder.h"
 
 namespace {
-bool refusesLocks = false;
+
+/// How a file server without locks answers whoever asks for one. 0: it has some.
+int refusal = 0;
+
+int Control(int file, int command, void* argument) {
+  const bool isOfLocks =
+      command == F_GETLK || command == F_SETLK || command == F_OFD_GETLK || command == F_OFD_SETLK;
+  if (refusal != 0 && isOfLocks) {
+    std::error_code isNone;
+    const auto path =
+        std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), isNone);
+    if (path.parent_path().filename() == "share") {
+      errno = refusal;
+      return -1;
+    }
+  }
+  return static_cast<int>(syscall(SYS_fcntl, file, command, argument));
 }
 
-/// Takes the place of that of the system, for the library too.
+}  // namespace
+
+// These two take the place of those of the system, for the libraries too.
+
 extern "C" int fcntl(int file, int command, ...) {
-  if (refusesLocks && command == F_OFD_SETLK) {
-    errno = EACCES;  // as some shares answer always, and all for a file that somebody has locked
-    return -1;
-  }
   va_list arguments;
   va_start(arguments, command);
   void* const argument = va_arg(arguments, void*);
   va_end(arguments);
-  return static_cast<int>(syscall(SYS_fcntl, file, command, argument));
+  return Control(file, command, argument);
 }
 
+extern "C" int fcntl64(int file, int command, ...) {
+  va_list arguments;
+  va_start(arguments, command);
+  void* const argument = va_arg(arguments, void*);
+  va_end(arguments);
+  return Control(file, command, argument);
+}
+
+namespace file_test {
 namespace {
 
-TEST(Surroundings, AFileIsMadeWhereEachLockIsRefused) {
-  const TemporaryFolder folder;
-  refusesLocks = true;
-  {
-    KIVScratchFile file(folder.File("Bolt").ConvertToChar(), KIVScratchFile::Readers::AsUsual);
-    EXPECT_TRUE(file.BecomeTarget());
-  }
-  refusesLocks = false;
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
+class WithoutLocks : public testing::TestWithParam<int> {
+ protected:
+  ~WithoutLocks() override { refusal = 0; }
+
+  const TemporaryFolder m_folder;
+  const KIVUnicodeString m_path = m_folder.File("share/A.KIVProcess");
+};
+INSTANTIATE_TEST_SUITE_P(, WithoutLocks, testing::Values(ENOLCK, ENOSYS, EACCES, EAGAIN));
+
+TEST_P(WithoutLocks, ADocumentIsSavedOnceAndRead) {
+  refusal = GetParam();
+  KIVDocument* document = NewDocument(m_path);
+  NewThing(document, "thing");
+  Save(document);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_folder.Path() / "share"), {}), 1);
+  Close(document);
+
+  document = Open(m_path);
+  Member(document, "thing").SetText("Text", "changed");
+  EXPECT_EQ(SaveError(document), "ERR_2013") << "two users could replace each other's work";
+  EXPECT_EQ(KIVDocumentServices::SaveAs(document, m_folder.File("share/B.KIVProcess")), S_OK);
+}
+
+TEST_P(WithoutLocks, AnInterruptedSaveIsRolledBackInACopy) {
+  KIVDocument* const document = NewDocument(m_path);
+  NewThing(document, "thing").SetText("Text", std::string(50'000, 'x'));
+  Save(document);
+  const std::string saved = Everything(document);
+  Close(document);
+  ASSERT_TRUE(InNewProcess([&] {
+    auto* const neverClosed = new KIVSqliteDatabase(m_path.ConvertToChar());
+    neverClosed->Execute(
+        "PRAGMA cache_size = 1; BEGIN; UPDATE block SET features = zeroblob(90000)");
+  }));
+  refusal = GetParam();
+  EXPECT_EQ(Everything(Open(m_path)), saved);
+  EXPECT_TRUE(m_folder.Has("share/A.KIVProcess-journal"));
 }
 
 /// What the program writes there would end in it.
@@ -83,3 +134,4 @@ TEST(Surroundings, AStackThatTheProgramHasMadeIsNotShort) {
 }
 
 }  // namespace
+}  // namespace file_test
