@@ -218,8 +218,10 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVIMovable_var father = product->GetFatherProduct();
     if (!father) return SetPosition(position, nullptr, KIVRep3D, 1);
 
+    // In a scene each component bears its own place, also in an assembly that is switched off.
     KIVIProduct_var target;
-    if (FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
+    if (SceneOf(GetImpl()) ||
+        FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
       target = product;
     }
     KIVMathTransformation ofFather, local = position;

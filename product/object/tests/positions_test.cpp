@@ -247,13 +247,20 @@ TEST_F(Positions, TheUndoOfAMoveThatMadeAnAssemblyFlexibleLeavesItRigid) {
   EXPECT_EQ(line.Dump(), kAsBuilt);
 }
 
-TEST_F(Positions, ASceneTakesTheMovesAndLeavesTheDocumentAlone) {
-  KIVITransientModel_var scene;
-  Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
-  Place(line.Find("Pump.2/Bolt.1"), 0, 0, 5);
-  EXPECT_EQ(AbsPositionOf(Movable("Pump.2/Bolt.1")), Shift(0, 0, 5));
-  scene = nullptr;
-  EXPECT_EQ(line.Dump(), kAsBuilt);
+TEST_F(Positions, ASceneTakesTheMovesAndLeavesTheDocumentsAlone) {
+  for (const char* const off : {"", "Pump.2", "Pump.2/Bolt.1"}) {
+    SCOPED_TRACE(std::string("switched off: ") + off);
+    if (*off) Must(KIVIPrdGhost_var(line.Find(off))->Deactivate());
+    const std::string asBuilt = line.Dump(), design = pump.Dump();
+    KIVITransientModel_var scene;
+    Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    Must(Movable("Pump.2/Bolt.1")->SetAbsPosition(Shift(0, 0, 5)));
+    EXPECT_EQ(AbsPositionOf(Movable("Pump.2/Bolt.1")), Shift(0, 0, 5));
+    scene = nullptr;
+    EXPECT_EQ(line.Dump(), asBuilt);
+    EXPECT_EQ(pump.Dump(), design);
+    if (*off) Must(KIVIPrdGhost_var(line.Find(off))->Activate());
+  }
 }
 
 TEST_F(Positions, InitialOnesAreKeptFromTheFirstMoveAndRestored) {
