@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <exception>
 
-#include "platform/system/KIVError.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -104,23 +104,22 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
 
   const KIVScopedValue open(inTransaction_, true);
   KIVError::KIVCleanLastError();  // or it might pass for the reason of a failure in here
-  KIVError_var refusal;  // that the caller asks for afterwards; subscribers may take it out
   const Outcome outcome = Attempt([&] {
     Announce(KIVTransactionBegin);
     work();
-    refusal = KIVError::KIVGetLastError(E_FAIL);
+    const KIVLastErrorScope refusal;  // for which the caller may ask afterwards
     EndTransaction();
   });
   if (FAILED(outcome.code)) {
     Attempt([&] { Announce(KIVTransactionTakenBack); });
     Attempt([&] { EndTransaction(); });
   }
-  Attempt([&] { Announce(KIVTransactionClosed); });  // Too late to change the outcome.
-
-  if (SUCCEEDED(outcome.code)) {
-    if (refusal) (void)KIVError::KIVSetLastError(refusal);
-    return outcome.code;
+  {
+    const KIVLastErrorScope refusal;
+    Attempt([&] { Announce(KIVTransactionClosed); });  // Too late to change the outcome.
   }
+
+  if (SUCCEEDED(outcome.code)) return outcome.code;
   return KIVError::KIVSetLastError(outcome.error, nullptr, outcome.code);
 }
 

@@ -10,8 +10,8 @@
 #include "platform/document/KIVInit.h"
 #include "platform/document/KIVReadAheadScope.h"
 #include "platform/document/KIVSession.h"
-#include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVTime.h"
 
 using namespace kiv_document;
@@ -36,10 +36,9 @@ struct OpenScope {
 
 /// What a subscriber throws is listed, and does not change the outcome of the open.
 void Announce(const char* event, KIVNotification* notification) {
-  const KIVError_var pending = KIVError::KIVGetLastError(E_FAIL);
+  const KIVLastErrorScope notTheirs;
   (void)Listed(
       Guarded([&] { DispatchCallbacks(KIVSession::GetPtrSession(), event, notification); }));
-  (void)KIVError::GetReturn(pending ? KIVReturnError : KIVReturnFailure, pending);
 }
 
 /// The type of the document at this path; empty, with the last error set, when there is none.

@@ -2,6 +2,7 @@
 
 #include <typeinfo>
 
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -98,6 +99,14 @@ KIVError_var KIVError::KIVGetLastError(HRESULT code, void*) {
 }
 
 void KIVError::KIVCleanLastError() { KIVSessionState<LastError>() = {}; }
+
+KIVLastErrorScope::KIVLastErrorScope() {
+  LastError last = std::exchange(KIVSessionState<LastError>(), {});
+  m_error = std::move(last.error);
+  m_code = last.code;
+}
+
+KIVLastErrorScope::~KIVLastErrorScope() { KIVSessionState<LastError>() = {m_error, m_code}; }
 
 KIVError* KIVInputError::CloneSelf() const { return new KIVInputError(*this); }
 

@@ -10,6 +10,7 @@
 #endif
 
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVSessionState.h"
 
 namespace {
@@ -54,6 +55,7 @@ void KIVSysLogAbend(const char* line) {
 
 bool KIVAttempt(const char* what, const std::function<void()>& call) noexcept {
   try {
+    const KIVLastErrorScope notTheirs;
     call();
     return true;
   } catch (const std::exception& error) {

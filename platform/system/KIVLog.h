@@ -9,7 +9,7 @@
 /// names when it is set; the program goes on.
 void KIVSysLogAbend(const char* line);
 /// Runs foreign code in the middle of work that must be finished. What it throws is logged under
-/// that name, and answers false.
+/// that name, and answers false. The last error stays as it is.
 bool KIVAttempt(const char* what, const std::function<void()>& call) noexcept;
 /// The newest 1,000 lines of that log, oldest first.
 KIVListValKIVString KIVGetLog();

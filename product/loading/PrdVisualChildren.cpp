@@ -9,7 +9,6 @@
 #include "platform/feature/KIVIProviders.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "platform/system/KIVError.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVI3DVisuProvider.h"
@@ -72,11 +71,6 @@ KIVNotification_var ChangeOfContainer(const KIVI3DGeoVisu_var& container, KIVBas
   return KIVNew<KIVDelete>(container);
 }
 
-HRESULT WithoutError(HRESULT code) {
-  if (FAILED(code)) KIVError::KIVCleanLastError();
-  return code;
-}
-
 }  // namespace
 
 /// Shows the clusters that are plugged into a reference below each of its instances.
@@ -90,15 +84,15 @@ class KIVPrd3DClusterProvider final : public KIVI3DVisuProvider {
     if (!reference) return E_FAIL;
 
     KIVIOmiClusterPlug_var plug;
-    HRESULT result = WithoutError(KIVOmbClusterPublicService::GetClusterPlug(reference, plug));
+    HRESULT result = KIVOmbClusterPublicService::GetClusterPlug(reference, plug);
     KIVListValKIVBaseUnknown_var clusters;
-    if (plug) result = WithoutError(plug->ListClusters(clusters));
+    if (plug) result = plug->ListClusters(clusters);
     if (FAILED(result)) return result;
 
     for (const KIVIOmiCluster_var cluster : clusters) {
       if (!cluster) continue;
       KIVBaseUnknown_var shown;
-      result = WithoutError(KIVOmuClusterUIService::GetClusterVisuObject(cluster, shown));
+      result = KIVOmuClusterUIService::GetClusterVisuObject(cluster, shown);
       if (!shown) continue;
       result = shown->Answers<KIVI3DGeoVisu>() ? S_OK : E_NOINTERFACE;
       if (FAILED(result)) continue;

@@ -6,7 +6,6 @@
 #include "platform/feature/KIVIDescendants.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/system/KIVError.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/loading/KIVPrdTreeVisuModesServices.h"
@@ -67,12 +66,6 @@ HRESULT ProvideSets(const KIVIProduct_var& product, const char* interfaceName, C
   if (reference) reference->GetDirectChildren(interfaceName, sets);
   for (const KIVISpecObject_var& set : sets) ProvideNavigable(set, list);
   return sets.IsEmpty() ? E_FAIL : S_OK;
-}
-
-/// That a reference has no clusters is nothing to tell the user.
-HRESULT Quietly(HRESULT result) {
-  if (FAILED(result)) (void)KIVError::KIVGetLastError(result);
-  return result;
 }
 
 }  // namespace
@@ -171,14 +164,14 @@ HRESULT KIVPrdNavClusterProvider::GetChildren(KIVBaseUnknown* object, Children**
   const KIVIProduct_var reference = ReferenceOf(object);
   if (!reference) return E_FAIL;
   KIVIOmiClusterPlug_var plug;
-  HRESULT result = Quietly(KIVOmbClusterPublicService::GetClusterPlug(reference, plug));
+  HRESULT result = KIVOmbClusterPublicService::GetClusterPlug(reference, plug);
   if (!plug) return result;
   KIVListValKIVBaseUnknown_var clusters;
-  if (result = Quietly(plug->ListClusters(clusters)); FAILED(result)) return result;
+  if (result = plug->ListClusters(clusters); FAILED(result)) return result;
 
   for (const KIVIOmiCluster_var cluster : clusters) {
     KIVBaseUnknown_var node;
-    result = Quietly(KIVOmuClusterUIService::GetClusterNavigObject(cluster, node));
+    result = KIVOmuClusterUIService::GetClusterNavigObject(cluster, node);
     if (SUCCEEDED(result) && !KIVINavigateObject_var(node)) result = E_NOINTERFACE;
     if (SUCCEEDED(result)) PrdProvideChild(node, list);
   }

@@ -102,6 +102,14 @@ TEST_F(Transactions, TheReasonOfARefusalOutlastsWhatIsDoneAtTheEnd) {
   EXPECT_EQ(reason->GetMsgId(), "Refused");
 }
 
+TEST_F(Transactions, WhoeverThrowsAtTheEndAddsToTheReasonOfARefusal) {
+  Listener thrower(KIVTransactionEnd, [] { throw std::runtime_error("broken"); });
+  thrower.Subscribe();
+  const HRESULT result = application.Transaction(
+      [] { (void)KIVError::KIVSetLastError(KIVNew<KIVInputError>("name taken", nullptr)); });
+  EXPECT_EQ(KIVError::KIVGetLastError(result)->GetNLSMessage(), "broken, name taken");
+}
+
 TEST_F(Transactions, ASubscriberThatThrowsAtTheEndTakesItBackAfterTheOthersWereTold) {
   Listener thrower(KIVTransactionEnd, [] { throw std::runtime_error("broken"); });
   Listener later(KIVTransactionEnd, [&] { story += "L"; });

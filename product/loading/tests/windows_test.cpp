@@ -8,6 +8,8 @@
 #include "platform/frame/KIVIEditor.h"
 #include "product/documents/KIVPrdVirtualController.h"
 #include "product/events/KIVPrdServicesUI.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/loading/KIVAsmGraphAnd3DWindow.h"
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
 #include "product/loading/PrdViews.h"
@@ -98,6 +100,14 @@ TEST_F(Windows, HoldEachControllerOnceAndGiveDuplicatesToACopy) {
   EXPECT_THAT(released, ElementsAre("a", "b'", "a'"));
   EXPECT_EQ(window->ListControllers(), nullptr);
   EXPECT_EQ(a->GetReferenceCount(), 1u);
+}
+
+TEST_F(Windows, AreDrawnWithoutTakingTheReasonOfARefusalFromTheCaller) {
+  KIVIAProduct_var refused;
+  const HRESULT result =
+      KIVIAProducts_var(root)->AddComponent(KIVIAProduct_var(root), refused.Out());
+  EXPECT_FALSE(Open(CreateLWX)->GetGraphViewer()->Print().IsEmpty());
+  EXPECT_NE(ErrorKeyOf(result), "no error");
 }
 
 TEST_F(Windows, ShowWhatABatchAdditionAnnouncesAtItsEnd) {
