@@ -8,6 +8,7 @@
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIDocPersistencyExits.h"
 #include "platform/document/KIVInit.h"
+#include "platform/document/KIVOpenScope.h"
 #include "platform/document/KIVReadAheadScope.h"
 #include "platform/document/KIVSession.h"
 #include "platform/system/KIVFiles.h"
@@ -27,11 +28,8 @@ struct OpenUnderWay {
 };
 
 struct OpenScope {
-  OpenScope() { KIVStartOpen(); }
-  ~OpenScope() { KIVEndOpen(); }
-
- private:
-  const KIVReadAheadScope m_readAhead;
+  const KIVReadAheadScope readAhead;
+  const KIVOpenScope arrival;
 };
 
 /// What a subscriber throws is listed, and does not change the outcome of the open.

@@ -13,10 +13,10 @@
 
 #include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVDocument.h"
-#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVOpenScope.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/representation/KIVVisualizationFile.h"
@@ -142,14 +142,8 @@ void DateAsLatest(const KIVUnicodeString& path, const KIVUnicodeString& document
   if (latest > now) fs::last_write_time(KIVToPath(path), *latest, shownByTheNextSearch);
 }
 
-/// One that comes and goes within an open has not arrived.
-struct InPassing {
-  InPassing() { KIVStartOpen(); }
-  ~InPassing() { KIVEndOpen(); }
-};
-
 HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& path) {
-  const InPassing open;
+  const KIVOpenScope inPassing;  // one that comes and goes within an open has not arrived
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(&id, document);
   if (FAILED(opened)) return E_FAIL;

@@ -6,6 +6,7 @@
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/document/KIVOpenScope.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -80,10 +81,15 @@ repMode ToRepMode(int mode) {
 
 /// In the views, and in the trees: a node may list the shapes, or bear the name of the active one.
 void ShowAsOnOpenInAll(const KIVIProduct_var& reference) {
-  PrdForEachInstance(reference, [](const KIVBaseUnknown_var& instance) {
-    // One that nobody has looked at has nothing to change.
-    if (const auto product = KIVProductExtCalls_var::Existing(instance)) product->ShowAsOnOpen();
-  });
+  {
+    // The first to show the next shape opens its file, which draws those that show it by then. So
+    // that must wait until all do.
+    const KIVOpenScope opened;
+    PrdForEachInstance(reference, [](const KIVBaseUnknown_var& instance) {
+      // One that nobody has looked at has nothing to change.
+      if (const auto product = KIVProductExtCalls_var::Existing(instance)) product->ShowAsOnOpen();
+    });
+  }
   PrdRedrawNodes(reference);
 }
 

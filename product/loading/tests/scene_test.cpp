@@ -44,6 +44,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/PrdViews.h"
 #include "product/model/PrdLists.h"
+#include "product/testing/ShapeDocument.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
@@ -419,6 +420,24 @@ TEST_F(Scene, IsAsBeforeWhenTemporaryValuesEnd) {
   EXPECT_NE(Text(*BagOf(line.Root())), before);
   scene = nullptr;
   EXPECT_EQ(Text(*BagOf(line.Root())), before);
+}
+
+TEST_F(Scene, HasTheNextShapeInEachOccurrenceWhenOnlyTheLossOfTheFirstOpensItsFile) {
+  const TemporaryFolder folder;
+  std::optional<ShownRoot> shown(line.Root());
+  for (const char* const name : {"Hull", "Frame"}) {
+    const KIVUnicodeString file = folder.File(std::string(name) + ".KIVShape");
+    Must(KIVDocumentServices::Remove(NewShapeDocument(file)));
+    application.Do([&] { pump.Root()->AddShapeRepresentation("KIVShape", file, name); });
+  }
+  const KIVUnicodeString next = folder.File("Frame.KIVShape");
+  ASSERT_FALSE(KIVDocumentServices::GetDocumentInSession(next));
+  application.Do([&] { Must(pump.Root()->RemoveShapeRep("Hull")); });
+  ASSERT_TRUE(KIVDocumentServices::GetDocumentInSession(next));
+  const std::string kept = Machine::Scene();
+  shown.reset();
+  shown.emplace(line.Root());
+  EXPECT_EQ(kept, Machine::Scene());
 }
 
 TEST_F(Scene, ShowsWhatAnOpenWouldWhenTemporaryValuesEnd) {
