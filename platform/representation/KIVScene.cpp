@@ -13,7 +13,10 @@
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVModelNotification.h"
+#include "platform/visualization/KIVPathElement.h"
 
 /// A scene is its own manager.
 class KIVScene final : public KIVITransientModel, public KIVITransientModelManager {
@@ -31,6 +34,7 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     KIVAttempt("The end of a scene", [this] {
       for (const auto& [product, values] : values_) {
         DrawAgain(product);
+        TellOfLook(product, values.look);
         if (!values.visible) DrawAgain(KIVISpecObject_var(product)->GetFather());
       }
     });
@@ -152,6 +156,20 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   static void DrawAgain(const KIVISpecObject_var& product) {
     const auto view = KIVI3DGeoVisu_var::Existing(product);
     if (view && !product->IsNull()) view->ModifyRep(KIVModify(product, IID_KIVBaseUnknown));
+  }
+
+  /// Its instances have inherited what the scene had set, also in windows on other assemblies.
+  static void TellOfLook(const KIVIVisProperties_var& product, const KIVVisPropertiesValues& look) {
+    if (look.IsEmpty() || product->IsNull()) return;
+    for (const int group : {KIVVisGlobal, KIVVisLook}) {
+      for (const KIVVisPropertyType type : KIVVisTypesOf(group)) {
+        if (!look.Has(type)) continue;
+        KIVVisPropertiesValues own;
+        (void)product->GetPropertiesAtt(own, type, group);
+        KIVIModelEvents_var(product)->Dispatch(
+            KIVModifyVisProperties(product, KIVPathElement(product), group, type, own));
+      }
+    }
   }
 
   // A scene belongs to those who hold it, not to the session.

@@ -422,6 +422,18 @@ TEST_F(Scene, IsAsBeforeWhenTemporaryValuesEnd) {
   EXPECT_EQ(Text(*BagOf(line.Root())), before);
 }
 
+TEST_F(Scene, OfAnAssemblyAboveLosesTheColoursThatWereGivenInOneBelow) {
+  const ShownRoot shown(line.Root());
+  Paint(pump.Find("Bolt.2"), KIVVisColor, kBlue);
+  const std::string before = Machine::Scene();
+  KIVITransientModel_var temporary;
+  Must(KIVTransientModelServices::OpenScene(pump.Root(), temporary));
+  for (const char* const bolt : {"Bolt.1", "Bolt.2"}) Paint(pump.Find(bolt), KIVVisColor, kRed);
+  EXPECT_NE(Machine::Scene(), before);
+  temporary = nullptr;
+  EXPECT_EQ(Machine::Scene(), before);
+}
+
 TEST_F(Scene, HasTheNextShapeInEachOccurrenceWhenOnlyTheLossOfTheFirstOpensItsFile) {
   const TemporaryFolder folder;
   std::optional<ShownRoot> shown(line.Root());
