@@ -420,11 +420,17 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   return relay ? S_OK : E_FAIL;
 }
 
-/// Whatever its path still leads to is there and whole.
+/// Whatever its path still leads to is there and whole, or nothing shows the way since its context
+/// has gone. One that was unset has nothing to lose.
 bool KIVPrdCtxInput::HasLostTarget() {
   const KIVIProduct_var context = Context();
   const Form form = StoredForm();
-  if (!context || form == Form::None) return context != nullptr;
+  if (!context) {
+    const bool isUnset =
+        form == Form::None && !KIVSpecLeadsNowhere(this, kPrdKeys.PRDCTXINPUT_CntrPtr);
+    return !isUnset && !PrdIsContextClosed(Values(), kPrdKeys.PRDCTXINPUT_Ctx);
+  }
+  if (form == Form::None) return true;
   if (form == Form::Direct) return PrdHasLostTarget(Values(), kPrdKeys.PRDCTXINPUT_CntrPtr);
   const KIVIProduct_var reached = FindNeighbour().product;
   return PrdPathReach{reached ? reached : context}.IsFinal();

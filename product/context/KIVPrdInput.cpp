@@ -225,6 +225,8 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
   }
 
   bool HasLostTarget() override {
+    const PrdContextRepository repository = Repository();
+    if (!repository || !repository.Context()) return repository && !repository.IsContextClosed();
     const KIVUnicodeString names = PrdInstanceSteps(Path()).names;
     const PrdPathReach reach = PrdPathReach::Of(Context(), names + "target");
     return reach.IsFinal() && PrdHasAllShapes(reach.product);

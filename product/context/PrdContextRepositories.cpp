@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecObjServices.h"
@@ -57,6 +58,11 @@ KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey*
   return isAnother ? nullptr : context;
 }
 
+bool PrdIsContextClosed(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key) {
+  const KIVIDocId_var document = KIVCreateDocIdFromNameB(feature->GetLink(key));
+  return document && !KIVDocumentServices::GetDocumentInSession(document.Get());
+}
+
 KIVIProduct_var PrdContextRepository::Context() const {
   return PrdStoredContext(m_feature, kPrdKeys.PRDCTXREPO_Ctx);
 }
@@ -68,6 +74,10 @@ HRESULT PrdContextRepository::SetContext(KIVIProduct* context) const {
 
 KIVIDocId_var PrdContextRepository::ContextDocument() const {
   return KIVCreateDocIdFromNameB(m_feature->GetLink(kPrdKeys.PRDCTXREPO_Ctx));
+}
+
+bool PrdContextRepository::IsContextClosed() const {
+  return PrdIsContextClosed(m_feature, kPrdKeys.PRDCTXREPO_Ctx);
 }
 
 KIVPrdLinkType PrdContextRepository::LinkType() const {

@@ -14,6 +14,8 @@ KIV_DECLARE(KIVPrdInputAdapter)
 /// The context that a feature of a design names: a component that shows the design. Empty while
 /// that is not loaded, or while a product of another origin stands in its place, with its identity.
 KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
+/// It names one in a document that is closed.
+bool PrdIsContextClosed(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key);
 
 /// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.
 /// The operations need a feature; none of them loads a document.
@@ -31,6 +33,7 @@ class PrdContextRepository {
   HRESULT SetContext(KIVIProduct* context) const;
   /// Of the context's document, loaded or not.
   KIVIDocId_var ContextDocument() const;
+  bool IsContextClosed() const;
   KIVPrdLinkType LinkType() const;
   bool IsOrdinary() const { return LinkType() == KIVPrdOrdinaryContext; }
 

@@ -236,12 +236,6 @@ bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNei
          std::ranges::equal(design.ContextualInputs(), neighbours, isOn);
 }
 
-/// It has one, in an assembly that is closed.
-bool IsContextClosed(const PrdContextRepository& design) {
-  const KIVIDocId_var document = design.ContextDocument();
-  return document && !KIVDocumentServices::GetDocumentInSession(document.Get());
-}
-
 /// To the place that the link names, which may be closed and have been saved under another name.
 bool LeadsTo(const PrdContextRepository& design, _SEQUENCE_octet place) {
   int equal = 0;
@@ -491,7 +485,7 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
       }
     } else if (former == product) {
       // It has come in the place of the former component, whose moves they went on watching.
-      for (const KIVPrdCtxInput_var input : inputs) PrdFollowPath(input);
+      for (const KIVPrdInputAdapter_var& input : context.Inputs()) PrdFollowPath(input);
     }
     for (const auto& [input, at, target] : pointers) {
       const KIVIProduct_var neighbour = at.Find(successor);
@@ -560,12 +554,22 @@ void PrdContextsAt::MoveTo(const KIVIProduct_var& successor,
     const bool isOriginal = designed == original || (own && own->GetReferenceProduct() == designed);
     const bool isThere =
         own ? IsInUse(own) && !KIVSpecObjServices::IsMadeFrom(standing.context, own)
-            : IsContextClosed(design) && !(isAway && LeadsTo(design, former.link.Present()));
+            : design.IsContextClosed() && !(isAway && LeadsTo(design, former.link.Present()));
     if (isOriginal && isThere) continue;
     const std::vector<PrdNeighbour> neighbours = NeighboursFor(designed, former, successors);
     if (IsOnNeighbours(design, neighbours, standing, successors)) continue;
     PassOn(neighbours, designed, former.index, standing, successors);
   }
+}
+
+std::vector<KIVPrdInputAdapter_var> PrdListInputsSeenFrom(const KIVIProduct_var& context) {
+  std::vector<KIVPrdInputAdapter_var> inputs;
+  for (const KIVISpecAttrAccess_var repository :
+       TakeList(KIVISpecAttrAccess_var(context)->ListPointingObjects(nullptr,
+                                                                     kPrdKeys.PRDCTXREPO_Ctx))) {
+    std::ranges::move(PrdContextRepository(repository).Inputs(), std::back_inserter(inputs));
+  }
+  return inputs;
 }
 
 void PrdFollowCopies(const KIVIProduct_var& copy, const PrdSuccessors& copyOf) {

@@ -129,6 +129,9 @@ class PrdContextsAt {
   std::vector<std::pair<Place, PrdConnectorUsers>> m_users;
 };
 
+/// The inputs that have the product as their context.
+std::vector<KIVPrdInputAdapter_var> PrdListInputsSeenFrom(const KIVIProduct_var& context);
+
 /// A copy as new keeps the context of its original where that is another instance, or an assembly
 /// around it. There its inputs get the copies of the neighbours that were copied along.
 void PrdFollowCopies(const KIVIProduct_var& copy, const PrdSuccessors& copyOf);

@@ -6,6 +6,8 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecTransaction.h"
+#include "product/context/KIVPrdInputAdapter.h"
+#include "product/context/PrdContextsAt.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
@@ -127,9 +129,14 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     const KIVIAlias_var name(product);  // has to be there, to give the name up and take it back
     KIVSpecTransaction* const step = KIVSpecGetDocumentTransaction(document);
     const auto absent = step ? AbsentRemovalsOf(product) : AbsentRemovals();
+    const auto designedHere = PrdListInputsSeenFrom(product);
     for (const auto& record : absent) (void)step->Register(record);
     RemoveFeature(0);
     for (const auto& record : absent) (void)step->Register(record);
+    for (const KIVPrdInputAdapter_var& input : designedHere) {
+      input->WatchAgain();
+      PrdFollowPathAfterUndo(input);
+    }
     if (document && placed) PrdUnlinkWhenUnused(document, placed);
   }
 

@@ -288,6 +288,22 @@ TEST_P(ShapeOnInput, HearsOfTheNextMoveOfItsOwnComponentThatWasCutAndPasted) {
   EXPECT_FALSE(shape->IsUpToDate());
 }
 
+TEST_P(ShapeOnInput, HearsThatThePlaceInWhichItWasDesignedHasGone) {
+  application.Do([&] { line.Add(line.Root(), bracket); });  // it goes on being used
+  application.Do([&] { line.Remove(line.Find("Bracket.1")); });
+  EXPECT_FALSE(shape->IsUpToDate());
+  line.Undo();
+  EXPECT_TRUE(shape->IsUpToDate());
+  line.Redo();
+  line.Reopen(folder);
+  const KIVISpecObject_var input(Stored());
+  EXPECT_FALSE(input->IsUpToDate());
+  application.Do([&] { input->Update(); });
+  EXPECT_FALSE(input->IsUpToDate());
+  application.Do([&] { Must(Stored()->UnsetContext()); });
+  EXPECT_TRUE(input->IsUpToDate()) << "it follows nothing any more";
+}
+
 TEST_P(ShapeOnInput, IsOutOfDateWithAnotherTargetThoughThatNeverMoved) {
   application.Do([&] { Aim(Stored(), Form::Virtual, "Pump.2", "Face.5"); });
   EXPECT_FALSE(shape->IsUpToDate());
