@@ -1,5 +1,7 @@
 #include "platform/feature/KIVSpecObjectExt.h"
 
+#include <utility>
+
 #include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIBuild.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
@@ -42,6 +44,28 @@ KIVISpecAttribute_var Add(Feature* feature, const KIVUnicodeString& name, int ki
   WriteState(*feature, key, Slot::kAdded | Slot::kHasQuality | (quality ? Slot::kIsWatched : 0));
   return AttributeNamed(*feature, name);
 }
+
+/// The features whose Build is running, the innermost first.
+class RunningBuild {
+ public:
+  explicit RunningBuild(const Feature* feature)
+      : m_feature(feature), m_outer(std::exchange(s_innermost, this)) {}
+  ~RunningBuild() { s_innermost = m_outer; }
+  RunningBuild(const RunningBuild&) = delete;
+  RunningBuild& operator=(const RunningBuild&) = delete;
+
+  static bool IsOf(const Feature* feature) {
+    const RunningBuild* build = s_innermost;
+    while (build && build->m_feature != feature) build = build->m_outer;
+    return build != nullptr;
+  }
+
+ private:
+  static inline const RunningBuild* s_innermost = nullptr;
+
+  const Feature* const m_feature;
+  const RunningBuild* const m_outer;
+};
 
 }  // namespace
 
@@ -225,9 +249,11 @@ void KIVSpecObjectExt::Reset() {
 
 int KIVSpecObjectExt::Update(const KIVBaseUnknown_var& domain) {
   Feature* const feature = Writable(this);
-  if (!feature) return 0;
+  // What a Build writes may ask for an update of the very feature, as each face of a shape does.
+  if (!feature || RunningBuild::IsOf(feature)) return 0;
   const KIVISpecObject_var answering(feature);
   if (!answering->IsActiveUpdate() || answering->IsUpToDate(domain)) return 0;
+  const RunningBuild running(feature);
   const int result = answering->Build();
   if (result == 0) FinishUpdate(*feature);
   return result;
