@@ -73,9 +73,11 @@ bool IsProductDocument(const KIVDocument* document) {
   return document && document->IsAKindOf(kProductDocument);
 }
 
-void RefuseShapeOfProductDocument(const KIVISpecObject_var& shape) {
-  if (!IsProductDocument(PrdDocumentOf(shape))) return;
-  const auto error = PrdNewError<KIVInputError>("ProductERR_8590");
+void RefuseShapeOfProductDocument(const KIVISpecObject_var& shape, const KIVIProduct_var& product) {
+  KIVDocument* const document = PrdDocumentOf(shape);
+  if (!IsProductDocument(document)) return;
+  const auto error = PrdNewError<KIVInputError>(
+      "ProductERR_8590", {product->GetPartNumber(), shape->GetName(), document->StorageName()});
   error->SetInformationOnErrorType(KIVErrorTypeWarning);
   error->raise();
 }
@@ -92,12 +94,13 @@ struct ShapesOutcome {
 
 // The list is a copy: the update of a shape may change the inputs. One that is too deep stays out
 // of date, and its reference with it.
-ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVBaseUnknown_var& domain) {
+ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVIProduct_var& product,
+                           const KIVBaseUnknown_var& domain) {
   ShapesOutcome outcome;
   for (const KIVISpecObject_var& shape : shapes) {
     if (shape->IsUpToDate(domain)) continue;
     if (!UpdateDepth::IsDeep()) return {false, std::nullopt};
-    RefuseShapeOfProductDocument(shape);
+    RefuseShapeOfProductDocument(shape, product);
 
     int result = 0;
     try {
@@ -228,7 +231,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     if (const int result = geometry ? geometry->Update(domain) : 0) return result;
     KIVUpdateKnowledgeSolver::Send(this);
 
-    const ShapesOutcome shapes = UpdateShapes(inputs.Shapes(), domain);
+    const ShapesOutcome shapes = UpdateShapes(inputs.Shapes(), product, domain);
     if (shapes.abort) return *shapes.abort;
 
     int result = 0;

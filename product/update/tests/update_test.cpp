@@ -5,6 +5,7 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIBuild.h"
@@ -258,6 +259,41 @@ TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
   build = []() -> int { KIVInputError("broken", "test").raise(); };
   EXPECT_EQ(KeyThrownBy([&] { Update(instance); }), "broken");
   EXPECT_FALSE(IsUpToDate(f.bolt.Root()) || IsUpToDate(instance));
+}
+
+TEST(ProductUpdate, AShapeIsComputedOnceThoughEachOfItsFacesAsksForAnUpdate) {
+  const Line f;
+  int builds = 0;
+  KIVSessionState<TestShapeBuild::Script>().build = [&] {
+    const double size[] = {5.0 + ++builds, 6, 7};
+    Must(KIVShapeServices::ResizeBox(f.shape, size));
+    return 0;
+  };
+  f.shape->SetUpToDate(0);
+  Update(f.shape);
+  EXPECT_TRUE(IsUpToDate(f.shape));
+  EXPECT_EQ(builds, 1);
+  f.shape->SetUpToDate(0);
+  Update(f.shape);
+  EXPECT_EQ(builds, 2);
+}
+
+TEST(ProductUpdate, IsRefusedForTheShapeOfALocalPartByItsName) {
+  const Line f;
+  const KIVIProduct_var guard = f.pump.Add(f.pump.Root(), "Guard")->GetReferenceProduct();
+  const double size[] = {1, 1, 1};
+  KIVISpecObject_var box;
+  Must(KIVShapeServices::MakeBox(f.pump.Container(), "Mesh", size, box));
+  ASSERT_EQ(guard->AddShapeRepresentation(KIVILinkableObject_var(box), "Default"), 1);
+  box->SetUpToDate(0);
+  try {
+    Update(f.pump.Root());
+    FAIL() << "not refused";
+  } catch (const KIVThrownError& refusal) {
+    for (const char* name : {"Guard", "Mesh", "Pump.KIVProduct"}) {
+      EXPECT_THAT(refusal.what(), HasSubstr(name));
+    }
+  }
 }
 
 TEST(ProductUpdate, FollowsAShapeThatCameAfterTheFirstTestAlsoAfterARedo) {
