@@ -24,6 +24,23 @@ void CountWaiting(const KIVDocumentName& name, int change) {
   if (name.type != "KIVPart") KIVSessionState<WaitingEntries>().toAssemblies += change;
 }
 
+/// Whether `folder` was moved or copied without a document that lies outside it, such as one of a
+/// library: it is still below the folder that it shared with that one, and where `near` leads now
+/// there is not even a folder.
+bool HasLeftBehind(const std::filesystem::path& folder, const std::filesystem::path& near,
+                   const std::filesystem::path& path) {
+  if (near.empty() || *near.begin() != "..") return false;
+  std::filesystem::path shared = path;
+  for (const std::filesystem::path& step : near) {
+    if (step != "..") shared = shared.parent_path();
+  }
+  const auto [end, other] =
+      std::mismatch(shared.begin(), shared.end(), folder.begin(), folder.end());
+  std::error_code isNone;
+  return end == shared.end() &&
+         !std::filesystem::exists((folder / near).lexically_normal().parent_path(), isNone);
+}
+
 /// KIVDocId::FullPath of many files that lie in few folders, each of which is resolved once.
 class FullPaths {
  public:
@@ -240,12 +257,10 @@ KIVPointedDocument& KIVPointedDocuments::AddStored(const KIVDocumentName& name,
                                                    const KIVUnicodeString& near) {
   if (name.path.IsEmpty()) return For(m_holder.document);
   KIVPointedDocument& entry = m_entries.emplace_back(m_holder, name);
+  const std::filesystem::path folder = KIVToPath(m_holder.readFrom).parent_path();
   const KIVUnicodeString nearPath =
-      near.IsEmpty()
-          ? name.path
-          : KIVFromPath(
-                (KIVToPath(m_holder.readFrom).parent_path() / KIVToPath(near)).lexically_normal());
-  if (nearPath != name.path) {
+      near.IsEmpty() ? name.path : KIVFromPath((folder / KIVToPath(near)).lexically_normal());
+  if (nearPath != name.path && !HasLeftBehind(folder, KIVToPath(near), KIVToPath(name.path))) {
     entry.m_nearPath = nearPath;
     if (entry.Locate()) return entry;
   }

@@ -75,6 +75,18 @@ TEST_F(Links, HoldInAMovedFolderAndStayInsideACopiedOne) {
 
   EXPECT_THAT(TakeErrors(), IsEmpty());
 
+  // A library outside the folder stays where it was, however deep the folder has moved.
+  SaveAs(moved, "project/Line");
+  KIVResetSession();
+  Move("project", "archive/2026");
+  KIVDocument* const archived = Open("archive/2026/Line");
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(archived))), PathOf("moved/Pump"));
+  EXPECT_THAT(TakeErrors(), IsEmpty());
+  ASSERT_EQ(Services::Save(archived), S_OK);
+  KIVResetSession();
+  fs::copy(folder.Path() / "moved", folder.Path() / "archive/moved");
+  EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("archive/2026/Line")))), PathOf("moved/Pump"));
+
   // A file that moves alone finds the others where they were, and says so. Saved, it still prefers
   // one beside it.
   fs::copy(folder.Path() / "moved/Line.Test", PathOf("alone/Line").ConvertToChar());
