@@ -182,8 +182,8 @@ bool HasItsSources(const KnownStamps::Entry& known) {
          });
 }
 
-/// Whether a file of an earlier version can give way to a new one.
-bool CanBeReplaced(const KIVUnicodeString& path) {
+/// Whether a new file can be written there, or take the place of an earlier one.
+bool MayWriteBeside(const KIVUnicodeString& path) {
   return access(KIVToPath(path).parent_path().c_str(), W_OK) == 0;
 }
 
@@ -200,7 +200,7 @@ bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
     known.made = *made;
     if (known.head) KIVSessionState<KnownStamps>().NotePartNumber(document, *known.head);
   }
-  if (!HasItsSources(known) || (known.head->isMissing && CanBeReplaced(path))) return false;
+  if (!HasItsSources(known) || (known.head->isMissing && MayWriteBeside(path))) return false;
   known.drawing = KIVDrawing::Current();
   known.file = nullptr;
   return true;
@@ -224,6 +224,11 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   path = FileName(document, stamp);
   if (IsCurrent(document, *written, path)) return S_OK;
   if (!produce) return E_FAIL;
+  // Saves a look into the parts of a library that nobody may write.
+  if (!MayWriteBeside(path) && !WhenWritten(path) &&
+      !KIVDocumentServices::GetDocumentInSession(id)) {
+    return KIVCacheRefused;
+  }
   const HRESULT result = Produce(*id, StampOf(*id, *written), path);
   if (result != S_OK) return result;
   return IsCurrent(document, *written, path) ? S_OK : E_FAIL;

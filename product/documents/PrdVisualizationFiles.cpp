@@ -41,7 +41,7 @@ HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
   (void)cache->FillCache(missing);  // answers for the last one alone
   HRESULT result = S_OK;
   for (const KIVIDocId_var id : missing) {
-    if (!PrdLacksVisualizationFile(id)) {
+    if (KIVDocumentServices::GetDocumentInSession(id.Get()) || !PrdLacksVisualizationFile(id)) {
       made.Append(id);
     } else {
       result = PrdRefuse("ProductERR_917", {id->GetIdentifier()});

@@ -11,8 +11,9 @@ KIV_DECLARE(KIVIDocId)
 bool PrdLacksVisualizationFile(const KIVIDocId_var& document);
 
 /// Has the missing ones made for those of these documents that are not loaded, while the session's
-/// progress bar shows it. Loads nothing for good. Answers the documents that got one. E_FAIL, with
-/// its reason, when one that can be read has still none.
+/// progress bar shows it. Only a part whose file cannot be written stays loaded. Answers the
+/// documents that can be drawn now. E_FAIL, with its reason, when one that can be read is not among
+/// them.
 HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
                                   KIVListValKIVBaseUnknown_var& made);
 

@@ -16,6 +16,7 @@
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdVisualizationModeAdapter.h"
+#include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
@@ -84,6 +85,14 @@ void OpenForEditing(KIVIDocId* id) {
   if (const KIVILoadMode_var mode{document}) (void)mode->SetLoadMode(kPrdEditMode);
 }
 
+/// For one without a visualization file: it is drawn as it is designed, and leaves with the last
+/// assembly that uses it.
+void LoadToBeDrawn(KIVIDocId* id) {
+  if (KIVDocumentServices::GetDocumentInSession(id)) return;
+  OpenForEditing(id);
+  (void)KIVDocumentServices::Remove(KIVDocumentServices::GetDocumentInSession(id));
+}
+
 }  // namespace
 
 /// Keeps the visualization files in the local cache.
@@ -110,6 +119,7 @@ class KIVEPrdVisualizationMode final : public KIVPrdVisualizationModeAdapter {
     const KIVIPrdVisualizationMode_var cache = KIVPrdSettings::GetVisualizationMode();
     if (bar) (void)bar->SetListOfRepsToCreate(docIds);
     HRESULT result = S_OK;
+    KIVListValKIVBaseUnknown_var refused;
     for (const KIVIDocId_var id : docIds) {
       if (bar && bar->GetAbortBtnStatus()) break;
       if (!id || !cache) continue;
@@ -118,9 +128,15 @@ class KIVEPrdVisualizationMode final : public KIVPrdVisualizationModeAdapter {
       delete[] path;
       if (result == KIVCacheRefused) {
         PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_909", {id->GetIdentifier()});
+        refused.Append(id);
       } else if (bar) {
         (void)bar->AddStep();
       }
+    }
+    if (!refused.IsEmpty()) {
+      PrdAsOneOpen([&] {
+        for (const KIVIDocId_var id : refused) LoadToBeDrawn(id);
+      });
     }
     if (bar) (void)bar->Finish();
     return result;

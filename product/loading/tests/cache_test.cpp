@@ -49,7 +49,7 @@ TEST_F(Cache, AnOpenMakesTheFilesThatAreMissingOrOutdated) {
   EXPECT_THAT(LoadedParts(), IsEmpty());
 }
 
-TEST_F(Cache, AnOpenNamesThePartWhoseFileCannotBeWritten) {
+TEST_F(Cache, AnOpenLoadsAndNamesThePartWhoseFileCannotBeWritten) {
   Use(true);
   Open();
   const std::filesystem::path picture = FilesOf(motor).at(0);
@@ -57,10 +57,14 @@ TEST_F(Cache, AnOpenNamesThePartWhoseFileCannotBeWritten) {
   std::filesystem::remove(picture);
   std::filesystem::create_directories(picture / "in the way");
   Open();
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "1 design, 6 cache");
+  EXPECT_THAT(LoadedParts(), testing::ElementsAre("Motor"));
   const KIVIReporter_var reporter(KIVSession::GetPtrSession());
   ASSERT_EQ(reporter->GetCount(), 1);
   EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
               testing::HasSubstr(motor.Path().ConvertToChar()));
+  Must(KIVDocumentServices::Remove(line.Document()));
+  EXPECT_THAT(LoadedParts(), IsEmpty());
 }
 
 TEST_F(Cache, AnExportHasAllPartsOrFails) {
@@ -74,9 +78,17 @@ TEST_F(Cache, AnExportHasAllPartsOrFails) {
   EXPECT_EQ(write(), S_OK);
   EXPECT_NE(folder.Read("line.wrl").find("DEF Motor_1"), std::string::npos);
 
-  std::filesystem::remove(folder.Path() / "line.wrl");
   std::filesystem::remove(picture);
-  std::filesystem::create_directory(picture);  // no file can be written there
+  std::filesystem::create_directory(
+      picture);  // no file can be written there, so the part is loaded
+  EXPECT_EQ(write(), S_OK);
+  EXPECT_NE(folder.Read("line.wrl").find("DEF Motor_1"), std::string::npos);
+
+  Must(KIVDocumentServices::Unload({motor.Document()}));
+  std::string damaged = folder.Read("Motor.KIVPart");
+  damaged.back() ^= 1;
+  folder.Write("Motor.KIVPart", damaged);
+  std::filesystem::remove(folder.Path() / "line.wrl");
   EXPECT_EQ(ErrorKeyOf(write()), "ProductERR_917");
   EXPECT_FALSE(std::filesystem::exists(folder.Path() / "line.wrl"));
 }

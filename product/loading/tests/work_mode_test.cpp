@@ -692,8 +692,9 @@ TEST_F(Loading, AnAdditionIsAnnouncedOnceAndGetsItsVisualizationFile) {
   const std::filesystem::path file = KIVToPath(drawn->StorageName());
   CloseAllDocuments();
   std::filesystem::remove(file);
-  std::filesystem::create_directory(file);  // so that the open cannot make it
+  std::filesystem::create_directory(file);  // so that the open cannot make it, and loads the part
   Open();
+  Must(KIVDocumentServices::Unload({motor.Document()}));
   const Shown view(line.Root());
   EXPECT_EQ(view.Shapes(), "0 design, 6 cache");
   std::filesystem::remove(file);
