@@ -30,9 +30,9 @@
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdBelongings.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 
@@ -98,17 +98,7 @@ class Collection {
   int m_count = 0;
 };
 
-/// The contexts in which a reference was designed or, for a context, the inputs taken from it. They
-/// belong to the feature, although nobody owns them.
-PrdObjects ContextFeaturesOf(const KIVISpecObject_var& feature) {
-  const KIVIProduct_var product(feature);
-  const bool isContext = feature->GetImpl()->IsAKindOf("PRDCTXREPO");
-  if (!isContext && (!product || FAILED(product->IsReference()))) return {};
-  return TakeList(KIVISpecAttrAccess_var(feature)->ListValues(
-      isContext ? kPrdKeys.PRDCTXREPO_Inputs : kPrdKeys.ASMPRODUCT_CtxRepos, "KIVISpecObject"));
-}
-
-/// The products, their local references, and all that these own, down to the products whose
+/// The products, their local references, and all that belongs to these, down to the products whose
 /// reference is the root of a document. A root is listed only when it is selected, and stands for
 /// its whole document.
 PrdObjects GatherForNewReferences(const PrdObjects& selected) {
@@ -132,8 +122,7 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
   for (int i = 1; i <= gathered.Size(); ++i) {
     const KIVISpecObject_var feature = gathered[i];
     if (KIVPrdIsItARootProduct(feature) || feature->Answers<KIVIEarlySpec>()) continue;
-    for (const KIVBaseUnknown_var& object : ContextFeaturesOf(feature)) add(object);
-    for (const KIVBaseUnknown_var& object : PrdListBeside(feature)) add(object);
+    for (const KIVBaseUnknown_var& object : PrdListBelongings(feature)) add(object);
     if (feature->GetImpl()->IsAKindOf("FeatAggrCfg")) {
       const KIVISpecAttrAccess_var attributes(feature);
       const KIVISpecObject_var related =

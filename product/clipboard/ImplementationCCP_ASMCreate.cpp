@@ -31,8 +31,8 @@
 #include "product/documents/PrdProductLinks.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdBelongings.h"
 #include "product/model/PrdErrors.h"
-#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -152,39 +152,32 @@ class RemainingReferences {
     for (const auto& [stored, reference] : PrdLatestCopyAsNew().references) {
       const KIVISpecObject_var original = reference.Present();
       const bool isInUse = original && original->GetNumberOfInstances() > 0;
-      if (isInUse && original->GetFeatContainer() == container) Map(stored, original);
+      if (isInUse && original->GetFeatContainer() == container) {
+        PrdMapBelongings(stored, original, associations);
+      }
     }
     ForEachPair(associations,
                 [&](const KIVISpecObject_var& source, const KIVISpecObject_var& kept) {
-                  if (!kept || !IsMapped(source)) return;
-                  const auto sources = PrdListBeside(source), beside = PrdListBeside(kept);
-                  for (int i = 1; i <= sources.Size() && i <= beside.Size(); ++i)
-                    Map(sources[i], beside[i]);
+                  if (kept) m_kept.insert(source);
                 });
   }
   /// Later steps change, and after an error remove, what they find as a copy.
   ~RemainingReferences() {
     ForEachPair(m_associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
-      if (IsMapped(source)) m_associations.AddAssociation(source, nullptr);
+      if (HasStayed(source)) m_associations.AddAssociation(source, nullptr);
     });
   }
   RemainingReferences(const RemainingReferences&) = delete;
   RemainingReferences& operator=(const RemainingReferences&) = delete;
 
  private:
-  void Map(const KIVISpecObject_var& stored, const KIVISpecObject_var& original) {
-    int mapped = 0;
-    m_associations.AddAssociation(stored, original);
-    KIVSpecMapComponents(stored, original, m_associations, mapped);
-    m_stored.insert(stored);
-  }
-  bool IsMapped(KIVISpecObject_var source) const {
-    while (source && !m_stored.contains(source)) source = source->GetFather();
+  bool HasStayed(KIVISpecObject_var source) const {
+    while (source && !m_kept.contains(source)) source = source->GetFather();
     return source != nullptr;
   }
 
   Associations& m_associations;
-  std::unordered_set<KIVISpecObject_var> m_stored;
+  std::unordered_set<KIVISpecObject_var> m_kept;
 };
 
 int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& container,

@@ -12,6 +12,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIDocId.h"
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/document/clipboard/KIVICutAndPastable.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
@@ -19,7 +20,6 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
@@ -36,6 +36,8 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdBelongings.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
@@ -149,23 +151,31 @@ void PasteUnlinked(const KIVISpecObject_var& product, const KIVISpecObject_var& 
   }
 }
 
-/// Visits the copy with its source, and so each reference below them that went along, and what lies
-/// beside them (PrdListBeside).
-template <class Visit>
-void ForEachMoved(const KIVIProduct_var& copy, const KIVIProduct_var& reference, Visit visit) {
-  std::vector<std::pair<KIVIProduct_var, KIVIProduct_var>> open{{copy, reference}};
-  std::unordered_set<KIVIProduct_var> seen{copy};
+/// What the move takes along, and where that is now: the reference, each one below it, and all that
+/// belongs to them.
+KIVBaseUnknown_Associations ListMoved(const KIVIProduct_var& reference,
+                                      const KIVIProduct_var& copy) {
+  KIVBaseUnknown_Associations moved;
+  std::vector<std::pair<KIVIProduct_var, KIVIProduct_var>> open{{reference, copy}};
   for (std::size_t next = 0; next < open.size(); ++next) {
-    const auto [clone, source] = open[next];
-    visit(clone, source);
-    const auto beside = PrdListAllBeside(clone), former = PrdListAllBeside(source);
-    for (int i = 1; i <= std::min(beside.Size(), former.Size()); ++i) visit(beside[i], former[i]);
-    const auto clones = PrdAllComponentsOf(clone), sources = PrdAllComponentsOf(source);
-    for (int i = 1; i <= std::min(clones.Size(), sources.Size()); ++i) {
-      const KIVIProduct_var below = InternalReferenceOf(clones[i]);
-      if (below && seen.insert(below).second)
-        open.emplace_back(below, InternalReferenceOf(sources[i]));
+    const auto [source, itsCopy] = open[next];
+    PrdMapBelongings(source, itsCopy, moved);
+    for (const KIVIProduct_var component : PrdAllComponentsOf(source)) {
+      const KIVIProduct_var pasted = moved.IsAssociatedTo(component);
+      const KIVIProduct_var below = pasted ? InternalReferenceOf(pasted) : nullptr;
+      const KIVIProduct_var original = below ? InternalReferenceOf(component) : nullptr;
+      if (original && !moved.IsAssociatedTo(original)) open.emplace_back(original, below);
     }
+  }
+  return moved;
+}
+
+/// What other documents hold at components and faces finds them in the copy.
+void TakeIdentities(const KIVBaseUnknown_Associations& moved) {
+  for (int i = 1; i <= moved.Size(); ++i) {
+    const KIVISpecObject_var source = moved.WasAssociatedTo(i);
+    if (!source->GetFather())
+      KIVSpecTakeIdentities(KIVISpecObject_var(moved.IsAssociatedTo(i)), source);
   }
 }
 
@@ -182,11 +192,6 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   if (PrdReplaceRoot(document, copy) != 0) return nullptr;
   // Refused, it keeps the one that it was pasted with, which is mostly the same.
   (void)KIVIPrdProperties_var(copy)->SetPartNumber(component->GetPartNumber());
-  // What other documents hold at components and faces below it finds them in the copy.
-  ForEachMoved(copy, component->GetReferenceProduct(),
-               [](const KIVISpecObject_var& clone, const KIVISpecObject_var& source) {
-                 KIVSpecTakeIdentities(clone, source);
-               });
   return copy;
 }
 
@@ -202,20 +207,31 @@ void HandOverUsers(const KIVISpecObject_var& reference, const KIVISpecObject_var
   }
 }
 
-/// Connectors on a shape that has moved, or on its faces, lead to where it is now.
-void HandOverConnectors(const KIVISpecObject_var& copy, const KIVISpecObject_var& shape) {
-  if (!shape->GetImpl()->IsAKindOf("SHAPE")) return;
-  auto targets = KIVShapeServices::ListElements(shape);
-  auto successors = KIVShapeServices::ListElements(copy);
-  targets.Append(KIVBaseUnknown_var(shape));
-  successors.Append(KIVBaseUnknown_var(copy));
-  if (targets.Size() != successors.Size()) return;
-  for (int i = 1; i <= targets.Size(); ++i) {
-    const KIVISpecAttrAccess_var target(targets[i]);
-    for (const KIVISpecObject_var user :
-         TakeList(target->ListPointingObjects("KIVIConnector", nullptr))) {
-      KIVSpecReaim(user, [&](KIVISpecObject* pointed) {
-        return target == pointed ? KIVISpecObject_var(successors[i]) : KIVISpecObject_var();
+/// Whether a representation that stays where it is shows the shape too.
+bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
+                        const KIVBaseUnknown_Associations& moved) {
+  const auto users = TakeList(shape->ListPointingObjects("KIVISpecObject", kPrdKeys.PRDREP_Shapes));
+  return std::ranges::any_of(users, [&](const auto& user) { return !moved.IsAssociatedTo(user); });
+}
+
+/// Whatever pointed at a belonging of the reference, such as a connector at a face, points at where
+/// that is now. At a shape that others show too, only those who saw it in the reference do.
+void HandOverBelongings(const KIVBaseUnknown_Associations& moved) {
+  for (int i = 1; i <= moved.Size(); ++i) {
+    const KIVISpecObject_var source = moved.WasAssociatedTo(i);
+    KIVISpecObject_var top = source;
+    while (KIVISpecObject_var father = top->GetFather()) top = std::move(father);
+    if (top->Answers<KIVIProduct>()) continue;
+    const bool isShared = IsSharedWithOthers(top, moved);
+    const auto users =
+        TakeList(KIVISpecAttrAccess_var(source)->ListPointingObjects("KIVISpecObject"));
+    for (const KIVISpecObject_var user : users) {
+      const KIVIProduct_var product =
+          KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));
+      const bool sawItThere = product && moved.IsAssociatedTo(product->GetReferenceProduct());
+      if (moved.IsAssociatedTo(user) || (isShared && !sawItThere)) continue;
+      KIVSpecReaim(user, [&](KIVISpecObject* target) -> KIVISpecObject_var {
+        return source == target ? moved.IsAssociatedTo(i) : nullptr;
       });
     }
   }
@@ -286,7 +302,9 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   MoveToFileEnvironment(PrdDocumentOf(reference));
   const KIVICollectionAlias_var partNumbers = KIVISpecObject_var(reference)->GetFeatContainer();
   (void)partNumbers->RemoveObject(KIVIAlias_var(reference));
-  ForEachMoved(copy, reference, HandOverConnectors);
+  const KIVBaseUnknown_Associations moved = ListMoved(reference, copy);
+  TakeIdentities(moved);
+  HandOverBelongings(moved);
   // The old reference goes last: the positions of its instances would go with it.
   const HRESULT result = ReplaceAll(components, copy);
   if (SUCCEEDED(result)) {

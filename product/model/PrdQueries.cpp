@@ -1,6 +1,5 @@
 #include "product/model/PrdQueries.h"
 
-#include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -10,7 +9,6 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
@@ -45,40 +43,6 @@ KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature) {
   KIVISpecObject_var reference;
   KIVPrdObjectServices::GetReferenceObject(feature, reference);
   return reference;
-}
-
-KIVListValKIVBaseUnknown_var PrdListBeside(const KIVISpecObject_var& feature) {
-  KIVListValKIVBaseUnknown_var beside;
-  const KIVISpecAttrAccess_var values(feature);
-  const auto add = [&](KIVISpecAttrKey* key, int position) {
-    const KIVISpecObject_var served = values->GetSpecObject(key, position, IN_SESSION);
-    const bool isBeside =
-        served && !served->GetFather() && served->GetFeatContainer() == feature->GetFeatContainer();
-    if (isBeside) beside.Append(served);
-  };
-  if (feature->GetImpl()->IsAKindOf("PRDREP")) {
-    const int count = values->GetListSize(kPrdKeys.PRDREP_Shapes);
-    for (int i = 1; i <= count; ++i) add(kPrdKeys.PRDREP_Shapes, i);
-  } else if (feature->GetImpl()->IsAKindOf("CONNECTION")) {
-    add(kPrdKeys.CONNECTION_ShapeConnector, 0);
-  }
-  return beside;
-}
-
-KIVListValKIVBaseUnknown_var PrdListAllBeside(const KIVIProduct_var& reference) {
-  KIVListValKIVBaseUnknown_var beside, owned{KIVBaseUnknown_var(reference)};
-  for (int i = 1; i <= owned.Size(); ++i) {
-    beside.Append(PrdListBeside(owned[i]));
-    const KIVISpecAttrAccess_var values(owned[i]);
-    for (KIVISpecAttrKey* const key :
-         {kPrdKeys.ASMPRODUCT_BagRepsList.Get(), kPrdKeys.PRDBAGREP_Reps.Get(),
-          kPrdKeys.ASMPRODUCT_RepresentedBy.Get(), kPrdKeys.ASMDISCIPLINE_hasConnections.Get(),
-          kPrdKeys.PRDCONNECTION_Connections.Get()}) {
-      owned.Append(TakeList(values->ListValues(key, "KIVISpecObject")));
-    }
-  }
-  beside.RemoveDuplicates();
-  return beside;
 }
 
 bool PrdHoldsExactly(int count, const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list) {

@@ -27,12 +27,6 @@ KIVDocument* PrdReferenceDocumentOf(const KIVIProduct_var& product);
 /// The feature at the end of the chain of references: KIVPrdObjectServices::GetReferenceObject.
 KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature);
 
-/// What belongs to the feature although nobody owns it, where it lies in the same container: the
-/// shapes of a representation, and what a connection serves, such as a constraint.
-KIVListValKIVBaseUnknown_var PrdListBeside(const KIVISpecObject_var& feature);
-/// The same for all that a reference owns, but for its components.
-KIVListValKIVBaseUnknown_var PrdListAllBeside(const KIVIProduct_var& reference);
-
 /// Whether exactly so many entries point at something, loaded or not. What is removed leaves a gap.
 bool PrdHoldsExactly(int count, const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list);
 

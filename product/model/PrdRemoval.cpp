@@ -1,15 +1,13 @@
 #include "product/model/PrdRemoval.h"
 
 #include "platform/document/clipboard/KIVSpecClipboard.h"
-#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/system/LifeCycleObject.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/model/PrdBelongings.h"
 #include "product/model/PrdContainerReferences.h"
-#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdReferencesBelow.h"
 #include "product/model/PrdRoots.h"
@@ -36,22 +34,10 @@ bool IsPlaced(const KIVISpecObject_var& reference) {
   return false;
 }
 
-/// With what belongs to it although nobody owns it, such as its shapes, unless something else uses
-/// that.
-void RemoveWhole(const KIVIProduct_var& reference) {
-  const KIVListValKIVBaseUnknown_var beside = PrdListAllBeside(reference);
-  LifeCycleObject_var(reference)->remove(0);
-  for (const KIVISpecAttrAccess_var feature : beside) {
-    if (!feature->IsNull() && TakeList(feature->ListPointingObjects("KIVISpecObject")).IsEmpty()) {
-      LifeCycleObject_var(feature)->remove(0);
-    }
-  }
-}
-
 /// And those below it that nobody else uses.
 void Remove(const KIVIProduct_var& reference) {
   const KIVListValKIVIProduct_var below = LocalReferencesBelow(reference);
-  RemoveWhole(reference);
+  PrdRemoveWithBelongings(reference);
   for (const KIVIProduct_var& next : below) {
     KIVPrdRealPrivateServices::DeleteLocalRef(next, /*force=*/0);
   }
@@ -67,7 +53,7 @@ void KIVPrdRealPrivateServices::DeleteLocalRef(const KIVIProduct_var& reference,
   if (!goes && !force) return;  // its components keep all below it in use
 
   const KIVListValKIVIProduct_var below = LocalReferencesBelow(reference);
-  if (goes) RemoveWhole(reference);
+  if (goes) PrdRemoveWithBelongings(reference);
   for (const KIVIProduct_var& next : below) DeleteLocalRef(next, force);
 }
 

@@ -12,6 +12,7 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -236,6 +237,47 @@ TEST_F(InnerParts, LeaveNothingInTheFileThatNobodyElseShows) {
   line.Reopen(folder);
   EXPECT_EQ(KIVShapeServices::ListShapes(line.Document()).Size(), 1);
   EXPECT_EQ(line.Container()->ListMembersHere("KIVIConnection").Size(), 0);
+}
+
+/// A drawing points at a face of the bolt, whose shape the spare shows too.
+TEST_F(InnerParts, LeaveAlsoAShapeWhoseFaceIsInUse) {
+  const KIVISpecObject_var shape = ShapeOf(line.Find("Pump.1/Bolt.1")),
+                           face = KIVShapeServices::FindElement(shape, "Face.3"),
+                           drawing = KIVOsmSUHandler("PUBLISHING", "", "ProductModel.feat")
+                                         .Instanciate("Drawing", line.Container());
+  const KIVISpecAttrAccess_var pointer(drawing);
+  Must(pointer->SetSpecObject(pointer->GetAttrKey("_Pointage"), face));
+  application.Do([&] { TestAssembly::Remove(pump); });
+  EXPECT_EQ(pointer->GetSpecObject(pointer->GetAttrKey("_Pointage")), face);
+  EXPECT_EQ(KIVShapeServices::ListShapes(line.Document()).Size(), 1);
+}
+
+TEST_F(InnerParts, ShareAShapeUntilOneOfThemGetsADocument) {
+  const KIVIProduct_var spare = line.Add(line.Root(), "Spare"), bolt = line.Find("Pump.1/Bolt.1");
+  const KIVISpecObject_var shape = ShapeOf(bolt),
+                           face = KIVShapeServices::FindElement(shape, "Face.3");
+  spare->GetReferenceProduct()->AddShapeRepresentation(KIVILinkableObject_var(shape), "Default");
+  for (const KIVIProduct_var& part : {bolt, spare}) {
+    const KIVIProduct_var owner = part == bolt ? pump : line.Root();
+    KIVIPrdObjectPublisher_var(owner)->Publish("Seat", part->AddConnector(face, nullptr));
+  }
+  const auto expectSeats = [&] {
+    for (const std::string part : {"Pump.1/Bolt.1", "Spare.1"}) {
+      const KIVIProduct_var owner = line.Find(part)->GetFatherProduct();
+      const KIVIConnector_var seat = PrdPublishedObject(owner, "Seat");
+      ASSERT_TRUE(seat && seat->GiveReferenceObject()) << part;
+      EXPECT_EQ(KIVISpecObject_var(seat->GiveReferenceObject())->GetFather(),
+                ShapeOf(line.Find(part)))
+          << part;
+    }
+  };
+  expectSeats();
+  application.Do([&] {
+    KIVIProduct_var root;
+    Must(KIVIPrdReferenceDocStatus_var(bolt)->Externalize(root));
+  });
+  expectSeats();
+  EXPECT_NE(ShapeOf(line.Find("Pump.1/Bolt.1")), ShapeOf(spare));
 }
 
 TEST_F(InnerParts, AreDrawnInAnAssemblyThatIsDesignedInContext) {

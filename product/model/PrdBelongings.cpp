@@ -1,0 +1,126 @@
+#include "product/model/PrdBelongings.h"
+
+#include <vector>
+
+#include "platform/document/KIVBindParameters.h"
+#include "platform/document/KIVIContainer.h"
+#include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/document/clipboard/KIVSpecCopyServices.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecServices.h"
+#include "platform/system/LifeCycleObject.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
+
+namespace {
+
+/// The pointers of the feature whose targets belong to it. An instance only shows those of its
+/// reference.
+std::vector<KIVISpecAttrKey*> KeysOfBelongings(const KIVISpecObject_var& feature) {
+  std::vector<KIVISpecAttrKey*> keys;
+  const KIVISpecAttrAccess_var values(feature);
+  for (KIVISpecAttrKey* const key :
+       {kPrdKeys.PRDREP_Shapes.Get(), kPrdKeys.CONNECTION_ShapeConnector.Get(),
+        kPrdKeys.ASMPRODUCT_CtxRepos.Get(), kPrdKeys.PRDCTXREPO_Inputs.Get()}) {
+    if (values->HasAttribute(key) && KIVSpecIsLocalValue(feature, key) == S_OK) keys.push_back(key);
+  }
+  return keys;
+}
+
+bool LiesBeside(const KIVISpecObject_var& target, const KIVISpecObject_var& feature) {
+  return target && !target->GetFather() && !target->Answers<KIVIProduct>() &&
+         target->GetFeatContainer() == feature->GetFeatContainer();
+}
+
+/// All that the reference owns, but for its components.
+void AppendTree(const KIVISpecObject_var& top, std::vector<KIVISpecObject_var>& tree) {
+  const std::size_t first = tree.size();
+  tree.push_back(top);
+  for (std::size_t next = first; next < tree.size(); ++next) {
+    for (const KIVISpecObject_var& owned : KIVSpecCopies::ListPresent(tree[next])) {
+      if (!owned->Answers<KIVIProduct>()) tree.push_back(owned);
+    }
+  }
+}
+
+bool LiesBelow(KIVISpecObject_var feature, const KIVISpecObject_var& top) {
+  while (feature && feature != top) feature = feature->GetFather();
+  return feature != nullptr;
+}
+
+/// Whether something outside points at the feature or into it, as at a face of a shape.
+bool IsInUse(const KIVISpecObject_var& feature) {
+  std::vector<KIVISpecObject_var> tree;
+  AppendTree(feature, tree);
+  for (const KIVISpecAttrAccess_var part : tree) {
+    for (const KIVISpecObject_var user : TakeList(part->ListPointingObjects("KIVISpecObject"))) {
+      if (!LiesBelow(user, feature)) return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+KIVListValKIVBaseUnknown_var PrdListBelongings(const KIVISpecObject_var& feature) {
+  KIVListValKIVBaseUnknown_var belongings;
+  const KIVISpecAttrAccess_var values(feature);
+  for (KIVISpecAttrKey* const key : KeysOfBelongings(feature)) {
+    for (int i = 1, size = values->GetListSize(key); i <= size; ++i) {
+      const KIVISpecObject_var target = values->GetSpecObject(key, i, IN_SESSION);
+      if (LiesBeside(target, feature)) belongings.Append(target);
+    }
+  }
+  return belongings;
+}
+
+void PrdMapBelongings(const KIVISpecObject_var& source, const KIVISpecObject_var& copy,
+                      KIVBaseUnknown_Associations& associations) {
+  std::vector<std::pair<KIVISpecObject_var, KIVISpecObject_var>> open{{source, copy}};
+  for (std::size_t next = 0; next < open.size(); ++next) {
+    const auto [top, itsCopy] = open[next];
+    int mapped = 0;
+    associations.AddAssociation(top, itsCopy);
+    KIVSpecMapComponents(top, itsCopy, associations, mapped);
+
+    std::vector<KIVISpecObject_var> tree;
+    AppendTree(top, tree);
+    for (const KIVISpecObject_var& feature : tree) {
+      const KIVISpecAttrAccess_var from(feature), to(associations.IsAssociatedTo(feature));
+      for (KIVISpecAttrKey* const key :
+           to ? KeysOfBelongings(feature) : std::vector<KIVISpecAttrKey*>()) {
+        const int size = from->GetListSize(key);
+        if (to->GetListSize(key) != size) continue;
+        for (int i = 1; i <= size; ++i) {
+          const KIVISpecObject_var target = from->GetSpecObject(key, i, IN_SESSION);
+          const KIVISpecObject_var counterpart = to->GetSpecObject(key, i, IN_SESSION);
+          if (LiesBeside(target, feature) && counterpart && counterpart != target) {
+            open.emplace_back(target, counterpart);
+          }
+        }
+      }
+    }
+  }
+}
+
+void PrdRemoveWithBelongings(const KIVIProduct_var& reference) {
+  std::vector<KIVISpecObject_var> tree, belongings;
+  AppendTree(reference, tree);
+  for (std::size_t next = 0; next < tree.size(); ++next) {
+    for (const KIVISpecObject_var belonging : PrdListBelongings(tree[next])) {
+      belongings.push_back(belonging);
+      AppendTree(belonging, tree);
+    }
+  }
+  LifeCycleObject_var(reference)->remove(0);
+  // One may point at another, as a constraint at a face.
+  for (std::size_t before = 0; before != belongings.size();) {
+    before = belongings.size();
+    std::erase_if(belongings, [](const KIVISpecObject_var& belonging) {
+      if (!belonging->IsNull() && !IsInUse(belonging)) LifeCycleObject_var(belonging)->remove(0);
+      return belonging->IsNull();
+    });
+  }
+}
