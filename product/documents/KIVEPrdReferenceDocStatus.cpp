@@ -338,22 +338,33 @@ class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
   }
 
   // A reference that is shared may be free once its users have moved, hence the further sweeps.
+  // The last one tells why the rest stays.
   HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) override {
     HRESULT result = S_OK;
+    KIVNameConflictError_var conflicts;
     auto waiting = TakeList(KIVIProduct_var(this)->GetAllChildren("KIVIProduct"));
     for (int before = 0; waiting.Size() != before;) {
       before = waiting.Size();
+      result = S_OK;
+      conflicts = nullptr;
+      std::unordered_set<KIVIProduct_var> seen;
       for (const KIVIProduct_var component : std::exchange(waiting, {})) {
-        if (!InternalReferenceOf(component)) continue;
+        const KIVIProduct_var reference = InternalReferenceOf(component);
+        if (!reference || !seen.insert(reference).second) continue;
         KIVIProduct_var root;
-        result = ExternalizeReferenceOf(component, root);
+        const HRESULT moved = ExternalizeReferenceOf(component, root);
         if (root) newRoots.Append(KIVBaseUnknown_var(root));
-        if (result == S_OK) continue;
-        if (root) return result;
+        if (moved == S_OK) continue;
+        if (root) return moved;
         waiting.Append(KIVBaseUnknown_var(component));
+        if (const KIVNameConflictError_var conflict{KIVError::KIVGetLastError(moved)}) {
+          conflict->SetPreviousError(conflicts);
+          conflicts = conflict;
+        }
+        if (SUCCEEDED(result)) result = moved;
       }
     }
-    return result;
+    return conflicts ? KIVError::KIVSetLastError(conflicts) : result;
   }
 };
 

@@ -19,6 +19,7 @@ class KIVIPrdReferenceDocStatus : public virtual KIVBaseUnknown {
   /// finds what it holds in the moved structure again only where that is published.
   virtual HRESULT Externalize(KIVIProduct_var& newRoot) = 0;
 
-  /// The same throughout the structure; appends the new roots.
+  /// The same throughout the structure, as far as possible; appends the new roots. Where part
+  /// numbers are taken, the pending error is the last conflict, chained to the others.
   virtual HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) = 0;
 };

@@ -638,4 +638,23 @@ TEST(Externalize, WaitsUntilASharedReferenceHasMoved) {
             line.Find("Bolt.1")->GetReferenceProduct());
 }
 
+TEST(Externalize, NamesEachPartThatHasTheNumberOfAnother) {
+  const TestAssembly line("Line"), pump("Pump"), motor("Motor");
+  for (const TestAssembly& assembly : {pump, motor}) {
+    const KIVIProduct_var nut = assembly.Add(assembly.Root(), "Nut");
+    assembly.Add(assembly.Root(), nut);
+    assembly.Add(assembly.Root(), "Seal");
+    line.Add(line.Root(), assembly);
+  }
+  KIVListValKIVBaseUnknown_var roots;
+  const HRESULT result = KIVIPrdReferenceDocStatus_var(line.Root())->ExternalizeAll(roots);
+  EXPECT_EQ(roots.Size(), 2);
+  std::vector<std::string> names;
+  for (KIVNameConflictError_var each = KIVError::KIVGetLastError(result); each;
+       each = KIVError_var::Adopt(each->GetPreviousError())) {
+    names.push_back(each->GetConflictualName().ConvertToChar());
+  }
+  EXPECT_THAT(names, testing::UnorderedElementsAre("Nut", "Seal"));
+}
+
 }  // namespace
