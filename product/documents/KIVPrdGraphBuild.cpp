@@ -20,6 +20,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
@@ -51,7 +52,12 @@ class PartNumbersAside {
 
   void GiveBack() {
     for (const auto& [reference, number] : m_numbers) {
-      if (!reference->IsNull()) PrdTakePartNumber(reference, number);
+      if (reference->IsNull()) continue;
+      if (SUCCEEDED(KIVIPrdProperties_var(reference)->CheckPartNumber(number))) {
+        reference->SetPartNumber(number);
+      } else {
+        PrdTakePartNumber(reference, number);
+      }
     }
     m_numbers.clear();
   }

@@ -125,14 +125,6 @@ bool KIVHybridNameServer::HasRival(const KIVUnicodeString& name, KIVIAlias* obje
   });
 }
 
-int KIVHybridNameServer::CountTakenNames() {
-  int count = Size();
-  for (const KIVBasicNameServer_var superSet : AllSuperSets()) {
-    if (superSet) count += superSet->Size();
-  }
-  return count;
-}
-
 void KIVHybridNameServer::Close() {
   m_isClosed = true;
   // The documents that it included may stay open, but those above no longer include them this way.

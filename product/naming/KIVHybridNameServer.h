@@ -48,9 +48,6 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// Whether anybody has. `part` is the path of the object's document, if that is only shown.
   bool HasRival(const KIVUnicodeString& name, KIVIAlias* object, const KIVUnicodeString& part = "");
 
-  /// How many names can be taken here, at most: its own and those of all super sets.
-  int CountTakenNames();
-
   /// Its document has closed: it holds no name any more, and takes none.
   void Close();
 

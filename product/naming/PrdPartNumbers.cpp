@@ -266,19 +266,12 @@ KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer* container,
 void PrdTakePartNumber(const KIVIProduct_var& reference, const KIVUnicodeString& wanted) {
   const KIVHybridNameServer_var server = PrdPartNumberServerOf(reference);
   if (!server) return;
-  if (SUCCEEDED(KIVIPrdProperties_var(reference)->CheckPartNumber(wanted))) {
-    reference->SetPartNumber(wanted);
-    return;
+  KIVUnicodeString number = wanted;
+  for (int copy = 1; PrdPartNumberCheck() && server->HasRival(number, KIVIAlias_var(reference));
+       ++copy) {
+    number = KIVUnicodeString(("Copy (" + std::to_string(copy) + ") of ").c_str()) + wanted;
   }
-
-  const KIVIProduct_var root = PrdGiveDocRootProduct(PrdDocumentOf(reference));
-  for (int copy = 1, last = server->CountTakenNames() + 1; copy <= last; ++copy) {
-    const KIVUnicodeString candidate =
-        KIVUnicodeString(("Copy (" + std::to_string(copy) + ") of ").c_str()) + wanted;
-    if (!PrdTestUniquePartNumber(reference, candidate, root)) continue;
-    reference->SetPartNumber(candidate);
-    break;
-  }
+  reference->SetPartNumber(number);
 }
 
 HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var& product) {

@@ -48,7 +48,8 @@ unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
 /// it or, while it has no file, beside those that use it. An assembly that is not open may need it.
 bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName);
 
-/// Gives the reference this part number or, when another one has it, "Copy (n) of" it.
+/// Gives a new reference this part number or, when another one in its document or in an assembly
+/// above has it, "Copy (n) of" it.
 void PrdTakePartNumber(const KIVIProduct_var& reference, const KIVUnicodeString& wanted);
 
 /// S_OK when it is free there, or when uniqueness is not enforced.

@@ -530,6 +530,16 @@ TEST_F(Clipboard, NewReferencesAreIndependentButShareTheDocumentsBelow) {
   EXPECT_EQ(line.Find("Frame.1")->GetChildrenCount(), 3);
 }
 
+TEST_F(Clipboard, ANewReferenceHasANumberThatTheAssembliesAboveDoNotKnow) {
+  plant.Add(plant.Root(), line);
+  plant.Add(plant.Root(), "Seal");
+  CopyAndPaste({line.Find("Frame.1/Leg.1"), plant.Find("Seal.1")}, pump.Root(), kAsNew);
+  const std::vector<KIVIProduct_var> components = ChildrenOf(pump.Root());
+  ASSERT_EQ(components.size(), 4u);
+  EXPECT_EQ(components[2]->GetPartNumber(), "Copy (1) of Leg");
+  EXPECT_EQ(components[3]->GetPartNumber(), "Copy (1) of Seal");
+}
+
 TEST_F(Clipboard, ADeepComponentComesAsNewWithoutTheLevelsAboveIt) {
   CopyAndPaste({line.Find("Frame.1/Leg.2"), line.Find("Pump.1/Seal.1")}, plant.Root(), kAsNew);
   EXPECT_EQ(plant.Dump(), "Plant\n  Leg.2 at 12 0 0\n  Seal.1 at 0 20 0\n");
