@@ -1,14 +1,18 @@
 #include "platform/knowledge/KIVCkeWorkbook.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 #include <xlsxwriter.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <optional>
+#include <vector>
 
 #include "platform/knowledge/KIVICkeUnit.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVPointsInNumbers.h"
+#include "platform/system/KIVScratchFile.h"
 #include "platform/system/KIVTextWidth.h"
 #include "platform/system/KIVUuid.h"
 
@@ -61,11 +65,40 @@ KIVUnicodeString Storable(KIVUnicodeString text) {
   return text;
 }
 
+/// The writer does not notice when there is no room for what it writes in between. `file` is a new
+/// one, which this leaves there empty.
+bool HasRoom(const fs::path& file, std::size_t bytes) {
+  const KIVOpenFile probe(file, O_WRONLY | O_CREAT | O_EXCL, 0666);
+  if (probe < 0) return false;
+  const int error = posix_fallocate(probe, 0, static_cast<off_t>(bytes));
+  return error != ENOSPC && error != EDQUOT && error != EFBIG && ftruncate(probe, 0) == 0;
+}
+
+/// Keeps the writer's files from getting the number of a standard file that the program has closed.
+/// What the program still writes there would end in them.
+class ClosedFilesStayEmpty {
+ public:
+  ClosedFilesStayEmpty() {
+    for (;;) {
+      const int number = open("/dev/null", O_RDWR | O_CLOEXEC);
+      if (number < 0) return;
+      taken_.push_back(number);
+      if (number > STDERR_FILENO) return;
+    }
+  }
+  ~ClosedFilesStayEmpty() {
+    for (const int number : taken_) close(number);
+  }
+  ClosedFilesStayEmpty(const ClosedFilesStayEmpty&) = delete;
+  ClosedFilesStayEmpty& operator=(const ClosedFilesStayEmpty&) = delete;
+
+ private:
+  std::vector<int> taken_;
+};
+
 }  // namespace
 
 KIVCkeWorkbook::KIVCkeWorkbook(const fs::path& file) : file_(file), draft_(DraftFor(file)) {
-  // The writer does not notice that a temporary file finds no room. Beside the draft, that finds
-  // none either.
   std::string folder = draft_.parent_path();
   lxw_workbook_options options{};
   if (!folder.empty()) options.tmpdir = folder.data();
@@ -108,6 +141,7 @@ HRESULT KIVCkeWorkbook::Write(int row, int column, double number) {
   const lxw_error error =
       worksheet_write_number(sheet_, RowOf(row), ColumnOf(column), number, number_);
   if (error != LXW_NO_ERROR) return E_FAIL;
+  size_ += kCellSize;
   Remember({row, column, KIVCkeNumbersDisplay::DoubleToString(number, nullptr), true});
   return S_OK;
 }
@@ -121,6 +155,8 @@ HRESULT KIVCkeWorkbook::RepeatRow(int row) {
 HRESULT KIVCkeWorkbook::PutText(const Cell& cell, lxw_format* format) {
   if (!sheet_) return E_FAIL;
   if (!IsInSheet(cell.row, cell.column)) return E_INVALIDARG;
+  constexpr std::size_t kLongestLetter = sizeof "&amp;" - 1;
+  size_ += kCellSize + kLongestLetter * cell.text.ToUtf8().size();
   return ResultOf(worksheet_write_string(sheet_, RowOf(cell.row), ColumnOf(cell.column),
                                          Storable(cell.text).ConvertToChar(), format));
 }
@@ -151,7 +187,9 @@ void KIVCkeWorkbook::MakeRoomFor(const Cell& cell) {
 HRESULT KIVCkeWorkbook::Close() {
   if (!std::exchange(sheet_, nullptr) || !CanWrite(file_)) return E_FAIL;
   const KIVPointsInNumbers points;
-  const bool isComplete = workbook_close(std::exchange(workbook_, nullptr)) == LXW_NO_ERROR;
+  const ClosedFilesStayEmpty closed;
+  const bool isComplete =
+      HasRoom(draft_, size_) && workbook_close(std::exchange(workbook_, nullptr)) == LXW_NO_ERROR;
   const std::optional<std::string> bytes = isComplete ? KIVReadFile(draft_) : std::nullopt;
   std::error_code ignored;
   fs::remove(draft_, ignored);

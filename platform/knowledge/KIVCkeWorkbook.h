@@ -46,6 +46,9 @@ class KIVCkeWorkbook {
   /// Now that the cell is known to share its row, or to be a number.
   void MakeRoomFor(const Cell& cell);
   void Remember(const Cell& cell);
+  static constexpr std::size_t kCellSize = 200;
+  /// At most, of what the writer makes in between. The styles and other small parts come first.
+  std::size_t size_ = 16 << 10;
   Cell last_;                            ///< May turn out to be the only one of its row.
   std::map<int, int> widths_, heights_;  ///< In letters and lines.
 };

@@ -1,11 +1,20 @@
 #include <gmock/gmock.h>
 
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <atomic>
 #include <clocale>
+#include <csignal>
+#include <thread>
 
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/knowledge/KIVCkeWorkbook.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVICkeSheet.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/LifeCycleObject.h"
+#include "platform/testing/NewProcess.h"
 #include "platform/testing/ReadWorkbook.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/testing/ScratchDocument.h"
@@ -85,6 +94,40 @@ TEST_F(Sheet, AFailedOrAbandonedOneLeavesTheOldFile) {
   EXPECT_EQ(sheet->SetCell(1, 1, "Bill", kYes, kYes), E_FAIL);
   EXPECT_EQ(folder.Read("Bill.xlsx"), "older bill");
   EXPECT_EQ(CountFiles(), 1);
+}
+
+HRESULT WriteLongSheet(const KIVUnicodeString& path) {
+  KIVCkeWorkbook book(KIVToPath(path));
+  for (int row = 1; row < 5000; ++row) (void)book.Write(row, 1, "the same");
+  return book.Close();
+}
+
+/// The finished file would have found room, and been reported as written.
+TEST_F(Sheet, IsRefusedWhereThereIsNoRoomForWhatItsWriterMakesInBetween) {
+  EXPECT_TRUE(InNewProcess([&] {
+    ASSERT_EQ(WriteLongSheet(path), S_OK);
+    const std::string whole = folder.Read("Bill.xlsx");
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit small{whole.size() + 1, RLIM_INFINITY};
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
+    EXPECT_EQ(WriteLongSheet(path), E_FAIL);
+    EXPECT_TRUE(folder.Read("Bill.xlsx") == whole);
+    EXPECT_EQ(CountFiles(), 1);
+  }));
+}
+
+TEST_F(Sheet, HoldsNothingThatTheProgramWritesToItsClosedErrorOutput) {
+  EXPECT_TRUE(InNewProcess([&] {
+    close(STDERR_FILENO);
+    std::atomic<bool> isOver = false;
+    std::thread log([&] {
+      while (!isOver) (void)!write(STDERR_FILENO, "all is well\n", 12);
+    });
+    EXPECT_EQ(WriteLongSheet(path), S_OK);
+    isOver = true;
+    log.join();
+  }));
+  EXPECT_THAT(ReadWorkbook(path), testing::HasSubstr("A4999 s the same\n"));
 }
 
 TEST_F(Sheet, RefusesPathsThatCannotBeWritten) {
