@@ -184,11 +184,14 @@ HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* docume
   KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
   bool hasConflicts = false;
   for (KIVDocument* const user : users) {
-    const KIVINameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
+    const KIVHybridNameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
     KIVListPtrKIVIAlias* conflicts = nullptr;
     if (!server || FAILED(server->GetConflict(conflicts))) continue;
     hasConflicts = true;
-    for (KIVIAlias* const each : *conflicts) PrdReportPartNumberConflict(each->GetAlias());
+    for (KIVIAlias* const each : *conflicts) {
+      const KIVUnicodeString name = each->GetAlias();
+      PrdReportPartNumberConflict(name, each, server->FindRival(name, each));
+    }
   }
   return hasConflicts ? E_FAIL : S_OK;
 }

@@ -35,7 +35,7 @@ void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeSt
   const KIVHybridNameServer_var partNumbers(m_server.Get());
   if (partNumbers && KIVPrdIsItARootProduct(KIVIProduct_var(m_object.Get())) &&
       partNumbers->HasRival(to, m_object)) {
-    PrdReportPartNumberConflict(to);
+    PrdReportPartNumberConflict(to, m_object, partNumbers->FindRival(to, m_object));
   }
   (void)m_server->AddObject(to, m_object);
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <set>
+#include <string>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -228,15 +230,24 @@ HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
       "ProductERR_34", kPrdErrorCatalog, modelPath, holder.Get(), name, canReconnect));
 }
 
-void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber) {
+void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* one,
+                                 KIVIAlias* other) {
   if (!PrdPartNumberCheck()) return;
   if (KIVIsEnvSet("PS_DISABLE_PN_WARNING")) {
     std::printf("%s part number already exist. It must be unique in an assembly",
                 partNumber.ConvertToChar());
     return;
   }
-  (void)KIVPrdPrivateServices::ReportError(
-      nullptr, KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, partNumber));
+  std::set<std::string> files;  // in one order, so that each conflict is reported once
+  for (KIVIAlias* const product : {one, other}) {
+    if (product) files.insert(PrdDocumentOf(product)->StorageName().ConvertToChar());
+  }
+  std::string places;
+  for (const std::string& file : files) places += (places.empty() ? " (" : ", ") + file;
+  const auto error = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, partNumber);
+  const KIVUnicodeString parameters[] = {partNumber, places + ")"};
+  error->SetNLSDiagnosticParams(2, parameters);
+  (void)KIVPrdPrivateServices::ReportError(nullptr, error);
 }
 
 KIVIProduct* KIVPrdServices::PrdGetProductByName(KIVIProduct* father,

@@ -4,6 +4,7 @@
 
 #include "product/interfaces/KIVPrdTypes.h"
 
+KIV_DECLARE(KIVIAlias)
 KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIContainer)
 
@@ -60,8 +61,10 @@ HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,
 HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
                                      const KIVUnicodeString& modelPath, KIVIContainer* container);
 
-/// Tells the user that two products have the part number, where it has to be unique.
-void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber);
+/// Tells the user that two products have the part number, where it has to be unique, and in which
+/// files they lie. `other` may be null, for one that is not loaded.
+void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* one,
+                                 KIVIAlias* other);
 
 /// The container's own reference of that part number, with a reference; or null.
 KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer* container,

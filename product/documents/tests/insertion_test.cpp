@@ -293,6 +293,11 @@ TEST_F(Insertion, SucceedsOnceAPartNumberConflictIsRepaired) {
   KIVListValKIVBaseUnknown_var roots, *output = &roots;
   Must(extractor->ExtractProducts(line.Container(), line.Root(), output));
   EXPECT_EQ(KIVPrdDocServices::CheckAndReportPartNumberConflicts(line.Document()), E_FAIL);
+  const KIVIReporter_var reporter(KIVSession::GetPtrSession());
+  ASSERT_EQ(reporter->GetCount(), 1);
+  EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
+              testing::AllOf(testing::HasSubstr("Bolt"),
+                             testing::HasSubstr(folder.File("Bolt.KIVPart").ConvertToChar())));
   EXPECT_THAT(ReportedKeys(), ElementsAre("ProductERR_34"));
 
   pump.Find("Bolt.1")->SetPartNumber("Screw");
