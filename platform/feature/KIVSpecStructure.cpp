@@ -94,12 +94,8 @@ KIVBaseUnknown* KIVSpecStructure::ElementOf(const KIVBaseUnknown* object,
                                             const KIVUnicodeString& name) {
   const Key* const key = AsKey(attribute);
   Feature* const holder = HolderOf(object, key);
-  if (!holder || !key->Owns()) return nullptr;
-  for (int index = 0; holder->IsAlive(); ++index) {
-    Feature* const element = ShownAt(*holder, *key, index);
-    if (!element || element->Name() == name) return element;
-  }
-  return nullptr;
+  const bool isThere = holder && holder->IsAlive() && key->Owns();
+  return isThere ? ShownByName(*holder, *key, name, DEFAULT_PRIORITY) : nullptr;
 }
 
 KIVBaseUnknown* KIVSpecStructure::ElementAt(const KIVBaseUnknown* object,

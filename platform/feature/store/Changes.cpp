@@ -1,6 +1,7 @@
 #include "platform/feature/store/Changes.h"
 
 #include "platform/feature/KIVSpecUpkeepScope.h"
+#include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Update.h"
@@ -520,6 +521,7 @@ class NameChange final : public Change {
     const bool hadOwnName = feature.hasOwnName;
     feature.hasOwnName = std::exchange(m_hasOwnName, hadOwnName);
     std::swap(feature.name, m_name);
+    NoteNamesChanged();
   }
 
   bool m_hasOwnName = true;

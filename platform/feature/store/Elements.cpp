@@ -1,5 +1,7 @@
 #include "platform/feature/store/Elements.h"
 
+#include <unordered_map>
+
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIUserId.h"
 #include "platform/document/KIVInit.h"
@@ -7,6 +9,7 @@
 #include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Values.h"
+#include "platform/system/KIVSessionState.h"
 
 namespace kiv_feature {
 namespace {
@@ -138,6 +141,35 @@ class View : public KIVSlabAllocated {
   const ElementList* m_own = nullptr;
 };
 
+constexpr int kShortList = 32;
+std::uint64_t namesAge = 0;
+
+/// The names in the long list that was searched last.
+class LatestNames {
+ public:
+  Feature* Find(const Feature& owner, const Key& key, const ElementList& own,
+                const KIVUnicodeString& name) {
+    if (m_owner != owner.serial || m_key != &key || m_age != namesAge) m_elements.clear();
+    if (m_elements.empty()) m_count = 0;
+    m_owner = owner.serial;
+    m_key = &key;
+    m_age = namesAge;
+    for (; m_count < own.Size(); ++m_count) {
+      Feature& element = own.At(m_count);
+      m_elements.emplace(element.Name(), &element);
+    }
+    const auto found = m_elements.find(name);
+    return found == m_elements.end() ? nullptr : found->second;
+  }
+
+ private:
+  std::uint64_t m_owner = 0;  // Its serial.
+  const Key* m_key = nullptr;
+  std::uint64_t m_age = 0;
+  int m_count = 0;
+  std::unordered_map<KIVUnicodeString, Feature*> m_elements;
+};
+
 /// The feature goes back to the same stored one as a feature above it.
 bool LiesWithinItself(const Feature& feature) {
   if (!feature.isCopy) return false;
@@ -202,8 +234,19 @@ FeatureList ShownElements(Feature& holder, const Key& key, int flavor) {
   return View(holder, key, flavor).All();
 }
 
-Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& name) {
-  for (Feature* element : ShownElements(holder, key, IN_SESSION)) {
+void NoteNamesChanged() { ++namesAge; }
+
+Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& name, int flavor) {
+  const Feature* const owner = SoleOwner(holder, key);
+  const ElementList* const own = owner == &holder ? holder.OwnElements(key) : nullptr;
+  if (own && own->Size() > kShortList) {
+    return KIVSessionState<LatestNames>().Find(holder, key, *own, name);
+  }
+  for (int index = 0; owner; ++index) {
+    Feature* const element = ShownAt(holder, key, index, flavor);
+    if (!element || element->Name() == name) return element;
+  }
+  for (Feature* element : ShownElements(holder, key, flavor)) {
     if (element->Name() == name) return element;
   }
   return nullptr;

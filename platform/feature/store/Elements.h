@@ -15,8 +15,12 @@ Feature* ShownAt(Feature& holder, const Key& key, int index, int flavor = DEFAUL
 int IndexAmongShown(Feature& holder, const Key& key, const Feature& element,
                     int flavor = DEFAULT_PRIORITY);
 FeatureList ShownElements(Feature& holder, const Key& key, int flavor = DEFAULT_PRIORITY);
-/// Loads nothing.
-Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& name);
+/// The first of that name. While a long list only grows at its end, a question costs no more than
+/// what is new.
+Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& name,
+                     int flavor = IN_SESSION);
+/// An element has got another name, or another place in a list.
+void NoteNamesChanged();
 /// Of all its public attributes.
 FeatureList ShownElements(Feature& holder);
 /// The same at every level, fathers first. A feature that lies within itself is not entered again.

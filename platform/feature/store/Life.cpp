@@ -3,6 +3,7 @@
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/store/Changes.h"
+#include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Update.h"
 #include "platform/system/KIVLog.h"
@@ -266,6 +267,7 @@ void JoinFather(Feature& feature, Feature& father, const Key& role, int index) {
     NoteRemovedCopy(feature);
   } else {
     ElementList& elements = father.MakeSlot(role).MakeElements();
+    if (index < elements.Size()) NoteNamesChanged();
     elements.InsertAt(std::min(index, elements.Size()), feature);
   }
 }
@@ -277,6 +279,7 @@ void LeaveFather(Feature& feature) {
     feature.father->copies.Erase(feature);
   } else {
     feature.father->OwnElements(*feature.role)->Erase(feature);
+    NoteNamesChanged();
   }
   feature.father = nullptr;
   feature.role = nullptr;

@@ -105,6 +105,27 @@ TEST_F(Shape, RefusesWhatNoPathCouldNameOrNoViewDraw) {
   EXPECT_EQ(KIVGeometry_var(made)->GetTriangles(), triangle);
 }
 
+TEST_F(Shape, FindsTheElementsOfALongListByTheirPresentNames) {
+  const double triangle[] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+  KIVISpecObject_var made;
+  const auto add = [&](const char* name) {
+    return KIVShapeServices::AddElement(crate, name, triangle, made);
+  };
+  for (int i = 7; i <= 60; ++i) {
+    ASSERT_EQ(add(("Face." + std::to_string(i)).c_str()), S_OK);
+  }
+  const KIVISpecObject_var lid = Face("Face.50");
+  ASSERT_EQ(application.Transaction([&] { (void)lid->SetName("Lid"); }), S_OK);
+  EXPECT_EQ(add("Lid"), E_INVALIDARG);
+  EXPECT_EQ(Face("Face.50"), nullptr);
+  ASSERT_EQ(application.Transaction([&] { lid->remove(0); }), S_OK);
+  EXPECT_EQ(Face("Lid"), nullptr);
+  ASSERT_EQ(document->Undo(), S_OK);
+  EXPECT_EQ(Face("Lid"), lid);
+  ASSERT_EQ(document->Undo(), S_OK);
+  EXPECT_EQ(Face("Face.50"), lid);
+}
+
 TEST_F(Shape, ProxiesNoticeAChangeOfWhatTheyHold) {
   KIVDocument* other = nullptr;
   ASSERT_EQ(KIVDocumentServices::New("KIVShape", other), S_OK);
