@@ -10,6 +10,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIPointedSymbols.h"
+#include "platform/document/KIVPassingFolder.h"
 #include "platform/document/KIVSession.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/system/KIVError.h"
@@ -160,6 +161,7 @@ HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
 
   const KIVPrdTemporaryDocumentName name = BuildTemporaryDocumentName(original, reference);
   const KIVUnicodeString path = KIVMakePath(folder.Path(), name.stem + name.suffix);
+  const KIVPassingFolder noFlush(KIVToPath(folder.Path()));
   if (const HRESULT written = WriteAsFile(original, path); FAILED(written)) return written;
 
   KIVUnicodeString fileName, partNumber;

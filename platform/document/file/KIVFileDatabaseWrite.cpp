@@ -8,6 +8,7 @@
 #include <map>
 #include <system_error>
 
+#include "platform/document/KIVPassingFolder.h"
 #include "platform/document/file/KIVFileDatabase.h"
 #include "platform/document/file/KIVFileFailure.h"
 #include "platform/system/KIVFiles.h"
@@ -79,9 +80,11 @@ void Commit(KIVSqliteDatabase& database, const KIVFileHead& head, std::uint64_t 
 
 /// Nobody sees the file before it is complete and on the disk, so it needs no journal, and
 /// each block can go there as soon as it is made.
-void Fill(const KIVScratchFile& file, const KIVRowMaker& makeRows, std::int64_t save) {
+void Fill(const KIVScratchFile& file, bool isLasting, const KIVRowMaker& makeRows,
+          std::int64_t save) {
   KIVSqliteDatabase database(file.Path(), KIVSqliteDatabase::Access::Alone);
-  database.Execute("PRAGMA journal_mode = OFF; PRAGMA synchronous = FULL; BEGIN");
+  database.Execute(isLasting ? "PRAGMA synchronous = FULL" : "PRAGMA synchronous = OFF");
+  database.Execute("PRAGMA journal_mode = OFF; BEGIN");
   database.Execute("PRAGMA application_id = " + std::to_string(kKIVFileApplicationId));
   database.Execute("PRAGMA user_version = " + std::to_string(kKIVFileVersion));
   for (const char* schema : {KIVDocumentRow::kSchema, KIVContainerRow::kSchema,
@@ -183,14 +186,15 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
     // Also for a file that something else has written to since: it may be damaged.
     using Readers = KIVScratchFile::Readers;
     KIVScratchFile scratch(file, before ? Readers::Owner : Readers::AsUsual);
-    Fill(scratch, makeRows, save);
+    const bool isLasting = !KIVPassingFolder::Holds(path);
+    Fill(scratch, isLasting, makeRows, save);
     DropStrayJournal(file);
     if (before || mayReplaceOther) {
       scratch.ReplaceTarget();
     } else if (!scratch.BecomeTarget()) {
       throw KIVFileFailure{KIVFileFailure::SavedByOther, "somebody else was faster"};
     }
-    KIVSyncFolderOf(file);
+    if (isLasting) KIVSyncFolderOf(file);
   }
   seen = {file, save, KIVFileIdentity::Of(file)};
 } catch (const KIVSqliteError& error) {

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <vector>
@@ -41,6 +43,12 @@
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/testing/TestAssembly.h"
+
+static int flushCount = 0;
+
+/// The library's own calls come here too.
+extern "C" int fsync(int file) { return ++flushCount, int(syscall(SYS_fsync, file)); }
+extern "C" int fdatasync(int file) { return ++flushCount, int(syscall(SYS_fdatasync, file)); }
 
 namespace {
 
@@ -551,10 +559,12 @@ TEST_F(Clipboard, ADeepComponentComesAsNewWithoutTheLevelsAboveIt) {
 TEST_F(Clipboard, TheDocumentOfARootIsDuplicatedAndLeavesNoFile) {
   const TemporaryFolder temporary;
   const ScopedEnv variable("TMPDIR", temporary.File("").ConvertToChar());
+  const int flushes = flushCount;
   CopyAndPaste({line.Find("Pump.1/Seal.1"), line.Find("Pump.1")}, line.Root(), kAsNew);
   CopyAndPaste({line.Find("Frame.1/Bolt.1")}, line.Root(), kAsNew);
   const std::string former = line.Dump();
   CopyAndPaste({pump.Root()}, line.Root(), kAsNew);
+  EXPECT_EQ(flushCount, flushes) << "nothing of that has to survive a power cut";
   EXPECT_TRUE(std::filesystem::is_empty(KIVToPath(temporary.File(""))));
   EXPECT_FALSE(pump.Document()->IsSaved());
 
