@@ -15,6 +15,7 @@
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/clipboard/PrdCCPChecks.h"
@@ -32,7 +33,9 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/publications/PrdUpperPublications.h"
@@ -112,6 +115,20 @@ int RemovePublication(const KIVISpecObject_var& publication) {
   return publication->IsNull();
 }
 
+/// A representation goes with its only shape: it would stay in the tree as a node without content.
+void RemoveRepresentationsOf(const KIVISpecObject_var& shape) {
+  const KIVISpecAttrAccess_var values(shape);
+  for (const KIVISpecAttrAccess_var shown :
+       TakeList(values->ListPointingObjects("KIVIPrdRepresentation", kPrdKeys.PRDREP_Shapes))) {
+    const KIVIProduct_var product =
+        KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(shown));
+    if (!product || !PrdIsReference(product) || shown->GetListSize(kPrdKeys.PRDREP_Shapes) != 1) {
+      continue;
+    }
+    (void)product->RemoveShapeRep(KIVIPrdRepresentation_var(shown)->GetName());
+  }
+}
+
 /// The editors that show any of the products.
 KIVListPtr<KIVFrmEditor> EditorsShowing(const PrdObjects& objects) {
   KIVListPtr<KIVFrmEditor> editors;
@@ -180,6 +197,7 @@ int ImplementationCCP_ASM::RemoveOne(const KIVBaseUnknown_var& object, PrdObject
     return feature->IsNull();
   }
 
+  RemoveRepresentationsOf(feature);
   PrdObjects alone{feature};
   const int removed = ImplementationCCP_SPEC::Remove(alone, format);
   PrdRedraw(feature);

@@ -583,6 +583,21 @@ TEST_F(Clipboard, TheDocumentOfARootIsDuplicatedAndLeavesNoFile) {
   ExpectOneLastingStep(line, former);
 }
 
+TEST_F(Clipboard, ADeletedBodyTakesItsRepresentationAlong) {
+  const KIVISpecObject_var body = bolt.AddBox(1, 1, 1);
+  const auto count = [&] {
+    KIVListValKIVUnicodeString* names = nullptr;
+    (void)bolt.Root()->ListShapeRep(names);
+    return TakeList(names).Size();
+  };
+  const int present = count();
+  Must(KIVSpecClipboard::Delete({body}));
+  EXPECT_EQ(count(), present - 1);
+  bolt.Undo();
+  EXPECT_EQ(count(), present);
+  EXPECT_FALSE(body->IsNull());
+}
+
 TEST_F(Clipboard, ARefusedPasteTellsWhyAndChangesNothing) {
   const struct {
     const char *source, *target, *format, *key;
