@@ -215,12 +215,12 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
   if (!isPaste && PrdLatestCopyAsNew().isMove) NoteReferences(associations);
   // The new references are shown before their Update, and must be whole by then.
   ForEachPair(associations, [&](const KIVISpecObject_var&, const KIVISpecObject_var& copy) {
-    if (!isPaste || !copy || !IsStored(copy)) return;
+    if (!copy || !IsStored(copy)) return;
     KIVSpecReaim(copy, [&](KIVISpecObject* target) -> KIVISpecObject_var {
       return associations.IsAssociatedTo(target);
     });
     const KIVIPDMLoggable_var loggable(copy);
-    if (loggable && !copy->Answers<KIVIProduct>() && loggable->IsLoggable())
+    if (isPaste && loggable && !copy->Answers<KIVIProduct>() && loggable->IsLoggable())
       LogCreationOfCopy(copy);
   });
   return created + 1;

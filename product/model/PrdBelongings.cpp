@@ -1,10 +1,12 @@
 #include "product/model/PrdBelongings.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/clipboard/KIVBaseUnknown_Associations.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/document/clipboard/KIVSpecCopyServices.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -45,21 +47,14 @@ void AppendTree(const KIVISpecObject_var& top, std::vector<KIVISpecObject_var>& 
   }
 }
 
-bool LiesBelow(KIVISpecObject_var feature, const KIVISpecObject_var& top) {
-  while (feature && feature != top) feature = feature->GetFather();
-  return feature != nullptr;
-}
-
-/// Whether something outside points at the feature or into it, as at a face of a shape.
-bool IsInUse(const KIVISpecObject_var& feature) {
-  std::vector<KIVISpecObject_var> tree;
-  AppendTree(feature, tree);
-  for (const KIVISpecAttrAccess_var part : tree) {
-    for (const KIVISpecObject_var user : TakeList(part->ListPointingObjects("KIVISpecObject"))) {
-      if (!LiesBelow(user, feature)) return true;
-    }
-  }
-  return false;
+/// Whether something else has the feature as its own too. Pointers at its elements, as at a face,
+/// keep nothing: they get a gap, like all that lead into what is removed. Nor do the clipboard and
+/// a proxy, which only follows.
+bool BelongsToOthers(const KIVISpecAttrAccess_var& feature) {
+  const auto users = TakeList(feature->ListPointingObjects("KIVISpecObject"));
+  return std::ranges::any_of(users, [](const KIVISpecObject_var& user) {
+    return !user->GetImpl()->IsAKindOf("PROXY") && !KIVSpecIsClipSource(user->GetFeatContainer());
+  });
 }
 
 }  // namespace
@@ -115,11 +110,12 @@ void PrdRemoveWithBelongings(const KIVIProduct_var& reference) {
     }
   }
   LifeCycleObject_var(reference)->remove(0);
-  // One may point at another, as a constraint at a face.
+  // One may belong to another, as an input to its context.
   for (std::size_t before = 0; before != belongings.size();) {
     before = belongings.size();
     std::erase_if(belongings, [](const KIVISpecObject_var& belonging) {
-      if (!belonging->IsNull() && !IsInUse(belonging)) LifeCycleObject_var(belonging)->remove(0);
+      if (!belonging->IsNull() && !BelongsToOthers(belonging))
+        LifeCycleObject_var(belonging)->remove(0);
       return belonging->IsNull();
     });
   }

@@ -22,5 +22,5 @@ KIVListValKIVBaseUnknown_var PrdListBelongings(const KIVISpecObject_var& feature
 void PrdMapBelongings(const KIVISpecObject_var& source, const KIVISpecObject_var& copy,
                       KIVBaseUnknown_Associations& associations);
 
-/// Removes a local reference with all that belongs to it, but for what something else points at.
+/// Removes a local reference with all that belongs to it and to nothing else.
 void PrdRemoveWithBelongings(const KIVIProduct_var& reference);

@@ -293,10 +293,19 @@ class Cloner {
     CopyData(shown, element, *same);
   }
 
-  /// The elements of a clone stand in the order of the original.
+  /// The elements of a clone stand in the order of the original. What was cloned along with it,
+  /// though it has no father, is where the clone points instead.
   static void Match(const Feature& from, const Feature& to, Heirs& heirs) {
     if (&from == &to) return;
     for (const Slot& slot : from.Slots()) {
+      const Slot* const twin = slot.Pointers() ? to.FindSlot(*slot.key) : nullptr;
+      const int count = twin && twin->Pointers() ? twin->Size() : 0;
+      for (int i = 0; i < count && count == slot.Size(); ++i) {
+        const Feature *const target = slot.Pointers()->At(i).target,
+                             *const clone = twin->Pointers()->At(i).target;
+        if (!target || !clone || target->father || clone->father || target == clone) continue;
+        if (heirs.emplace(KeyOf(target->id), clone->id).second) Match(*target, *clone, heirs);
+      }
       const ElementList* const elements = slot.Elements();
       const ElementList* const same = elements ? to.OwnElements(*slot.key) : nullptr;
       if (!same || same->Size() != elements->Size()) continue;

@@ -12,7 +12,6 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -215,6 +214,26 @@ TEST_F(InnerParts, AreWholeWhereverTheyAreCutAndPasted) {
   EXPECT_EQ(CountUnowned(), unowned) << "something stays behind";
 }
 
+TEST_F(InnerParts, AreFoundByWhatPointsAtThemWhenTheyAreCutAndComeBack) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const KIVIProduct_var bolt = plant.Find("Line.1/Pump.1/Bolt.1");
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(ShapeOf(bolt), "Face.3");
+  KIVIPrdObjectPublisher_var(plant.Root())->Publish("Seat", bolt->AddConnector(face, nullptr));
+  for (const char* const path : {"Pump.1/Bolt.1", "Pump.1"}) {
+    SCOPED_TRACE(path);
+    const KIVIProduct_var moved = line.Find(path), father = moved->GetFatherProduct();
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({moved}));
+    Must(KIVSpecClipboard::Paste(father, nullptr, pasted));
+    ExpectWhole(line.Find("Pump.1"));
+    const KIVIConnector_var seat = PrdPublishedObject(plant.Root(), "Seat");
+    ASSERT_TRUE(seat && seat->GiveReferenceObject());
+    EXPECT_EQ(KIVISpecObject_var(seat->GiveReferenceObject())->GetFather(),
+              ShapeOf(line.Find("Pump.1/Bolt.1")));
+  }
+}
+
 TEST_F(InnerParts, ShareNothingWithTheirCopiesAsNew) {
   KIVListValKIVBaseUnknown_var pasted;
   Must(KIVSpecClipboard::Copy({pump}));
@@ -229,6 +248,9 @@ TEST_F(InnerParts, LeaveNothingInTheFileThatNobodyElseShows) {
   const KIVIProduct_var other = line.Add(line.Root(), "Spare");
   const KIVISpecObject_var shared = ShapeOf(line.Find("Pump.1/Bolt.1"));
   other->GetReferenceProduct()->AddShapeRepresentation(KIVILinkableObject_var(shared), "Default");
+  const KIVIProduct_var nut = line.Find("Pump.1/Nut.1");
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(ShapeOf(nut), "Face.3");
+  KIVIPrdObjectPublisher_var(line.Root())->Publish("Seat", nut->AddConnector(face, nullptr));
   application.Do([&] { TestAssembly::Remove(pump); });
   EXPECT_EQ(DrawnFaces(line), 6);
   line.Undo();
@@ -237,19 +259,6 @@ TEST_F(InnerParts, LeaveNothingInTheFileThatNobodyElseShows) {
   line.Reopen(folder);
   EXPECT_EQ(KIVShapeServices::ListShapes(line.Document()).Size(), 1);
   EXPECT_EQ(line.Container()->ListMembersHere("KIVIConnection").Size(), 0);
-}
-
-/// A drawing points at a face of the bolt, whose shape the spare shows too.
-TEST_F(InnerParts, LeaveAlsoAShapeWhoseFaceIsInUse) {
-  const KIVISpecObject_var shape = ShapeOf(line.Find("Pump.1/Bolt.1")),
-                           face = KIVShapeServices::FindElement(shape, "Face.3"),
-                           drawing = KIVOsmSUHandler("PUBLISHING", "", "ProductModel.feat")
-                                         .Instanciate("Drawing", line.Container());
-  const KIVISpecAttrAccess_var pointer(drawing);
-  Must(pointer->SetSpecObject(pointer->GetAttrKey("_Pointage"), face));
-  application.Do([&] { TestAssembly::Remove(pump); });
-  EXPECT_EQ(pointer->GetSpecObject(pointer->GetAttrKey("_Pointage")), face);
-  EXPECT_EQ(KIVShapeServices::ListShapes(line.Document()).Size(), 1);
 }
 
 TEST_F(InnerParts, ShareAShapeUntilOneOfThemGetsADocument) {
