@@ -23,6 +23,7 @@
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdDocumentProviders.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdRemoval.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUps.h"
 #include "product/model/PrdUpgrade.h"
@@ -94,6 +95,7 @@ HRESULT KIVProdContImpl::Init() {
 
   RestoreLiterals(container);
   RegisterProviders(document);
+  PrdRemoveLeftBehind(PrdListContainerReferences(container));
   const auto references = PrdListContainerReferences(container);
   for (const KIVIProduct_var& reference : references) (void)KIVPrdUpgradeBag(reference);
   if (!references.IsEmpty()) PrdWatchEditedNames(references[1]);

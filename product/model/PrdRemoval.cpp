@@ -3,6 +3,7 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/system/KIVIProperty.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
@@ -34,6 +35,10 @@ bool IsPlaced(const KIVISpecObject_var& reference) {
   return false;
 }
 
+/// Carried by a reference whose last component went while the clipboard still held an instance. An
+/// importer's reference that was never placed has no such mark.
+constexpr const char* kWasPlaced = "WasPlaced";
+
 /// And those below it that nobody else uses.
 void Remove(const KIVIProduct_var& reference) {
   const KIVListValKIVIProduct_var below = LocalReferencesBelow(reference);
@@ -48,8 +53,12 @@ void Remove(const KIVIProduct_var& reference) {
 void KIVPrdRealPrivateServices::DeleteLocalRef(const KIVIProduct_var& reference,
                                                unsigned char force) {
   if (!reference || reference->IsNull()) return;
-  const bool goes = !PrdHasProperty(reference, "IsRoot") &&
-                    (force || KIVISpecObject_var(reference)->GetNumberOfInstances() == 0);
+  const bool isLocal = !PrdHasProperty(reference, "IsRoot");
+  const bool goes =
+      isLocal && (force || KIVISpecObject_var(reference)->GetNumberOfInstances() == 0);
+  if (!goes && isLocal && !IsPlaced(reference)) {
+    KIVIProperty_var(reference)->define_property(kWasPlaced, 1);
+  }
   if (!goes && !force) return;  // its components keep all below it in use
 
   const KIVListValKIVIProduct_var below = LocalReferencesBelow(reference);
@@ -63,5 +72,12 @@ void PrdRemoveUnplacedUsers(const KIVIContainer_var& container, const KIVIProduc
         PrdReferencesBelow(reference).contains(used)) {
       Remove(reference);
     }
+  }
+}
+
+void PrdRemoveLeftBehind(const KIVListValKIVIProduct_var& references) {
+  for (const KIVIProduct_var& reference : references) {
+    const bool wasPlaced = !reference->IsNull() && PrdHasProperty(reference, kWasPlaced);
+    if (wasPlaced && !IsPlaced(reference)) Remove(reference);
   }
 }

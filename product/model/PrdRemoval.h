@@ -12,3 +12,7 @@ class KIVPrdRootReplacement : public KIVPrdSessionScope<KIVPrdRootReplacement> {
 /// any depth. Such a reference is left when its last component goes while the clipboard holds a
 /// copy.
 void PrdRemoveUnplacedUsers(const KIVIContainer_var& container, const KIVIProduct_var& used);
+
+/// For a document that opens: deletes those of its references that were kept for the clipboard
+/// alone. Before, an undo could bring their components back.
+void PrdRemoveLeftBehind(const KIVListValKIVIProduct_var& references);

@@ -20,10 +20,12 @@
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIContextualLinkManager.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
@@ -259,6 +261,20 @@ TEST_F(InnerParts, LeaveNothingInTheFileThatNobodyElseShows) {
   line.Reopen(folder);
   EXPECT_EQ(KIVShapeServices::ListShapes(line.Document()).Size(), 1);
   EXPECT_EQ(line.Container()->ListMembersHere("KIVIConnection").Size(), 0);
+}
+
+TEST_F(InnerParts, GoAtTheNextOpenWhenTheClipboardHasKeptThem) {
+  // An importer makes its references first.
+  KIVIAsmPiecesFactory_var(line.Container())->CreateReferenceProduct("Rivet", 1, nullptr);
+  Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
+  application.Do([&] { TestAssembly::Remove(pump); });
+  line.Undo();
+  ExpectWhole(line.Find("Pump.1"));
+  line.Redo();
+  line.Reopen(folder);
+  EXPECT_EQ(line.Document()->GetDirty(), 0);
+  EXPECT_EQ(KIVShapeServices::ListShapes(line.Document()).Size(), 0);
+  EXPECT_EQ(PrdListContainerReferences(line.Container()).Size(), 2) << "the root and the rivet";
 }
 
 TEST_F(InnerParts, ShareAShapeUntilOneOfThemGetsADocument) {
