@@ -110,9 +110,16 @@ bool IsSoundWithoutJournal(const std::string& file) try {
 using Access = KIVSqliteDatabase::Access;
 using Reader = std::function<void(KIVSqliteDatabase&, const KIVFileIdentity&)>;
 
+/// Files change seldom. But some file servers give a file another identity at each look.
+constexpr int kMostAttempts = 10;
+
+[[noreturn]] void FailForItChanges() {
+  throw KIVFileFailure{KIVFileFailure::Busy, "the file changes all the time"};
+}
+
 void ReadInTransaction(const std::string& file, const Reader& read,
                        Access access = Access::Shared) {
-  for (;;) {
+  for (int attempt = 0; attempt < kMostAttempts; ++attempt) {
     const auto identity = KIVFileIdentity::Of(file);
     KIVSqliteDatabase database(file, access);
     database.Execute("BEGIN");
@@ -120,12 +127,13 @@ void ReadInTransaction(const std::string& file, const Reader& read,
     // Another file may have taken its place just before it was opened, or since.
     if (identity && identity == KIVFileIdentity::Of(file)) return read(database, *identity);
   }
+  FailForItChanges();
 }
 
 /// For a file that nobody can lock. Whoever writes it meanwhile is noticed by its identity or,
 /// where a share tells that late, by the sum.
 void ReadWithoutLocks(const std::string& file, const Reader& read) {
-  for (;;) {
+  for (int attempt = 0; attempt < kMostAttempts; ++attempt) {
     const auto before = KIVFileIdentity::Of(file);
     const auto isUnchanged = [&] { return before == KIVFileIdentity::Of(file); };
     try {
@@ -135,6 +143,7 @@ void ReadWithoutLocks(const std::string& file, const Reader& read) {
       if (isUnchanged()) throw;
     }
   }
+  FailForItChanges();
 }
 
 /// For a file beside which a journal lies that can neither be rolled back nor deleted there.
