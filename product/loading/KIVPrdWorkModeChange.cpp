@@ -16,6 +16,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVDrawing.h"
@@ -38,6 +39,7 @@
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
+#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
@@ -73,6 +75,18 @@ void Unload(const std::vector<KIVDocument_var>& documents) {
   for (const KIVDocument_var& document : documents) {
     if (!document->IsNull()) PrdReportRefusedUnload(document);
   }
+}
+
+/// Not so a part that the cache would have to draw and for which it can keep no file.
+bool MayLeave(KIVDocument* document) {
+  if (PrdStaysForItsUser(document)) return false;
+  if (KIVPrdSettings::IsCacheOn() <= 0) return true;
+  char* path = nullptr;
+  const KIVIDocId_var id = document->GetDocId();
+  const HRESULT result =
+      KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, "", nullptr);
+  delete[] path;
+  return result != KIVCacheRefused;
 }
 
 /// Those that are loaded, without the reference's own document, where the shapes of a part lie.
@@ -200,11 +214,11 @@ class WorkModeChange {
       if (reference->IsNull()) continue;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
-        if (!PrdStaysForItsUser(document)) leaving.emplace_back(document);
+        if (MayLeave(document)) leaving.emplace_back(document);
         continue;
       }
       for (KIVDocument* const shape : ListShapeDocuments(reference)) {
-        if (shapes.insert(shape).second && !PrdStaysForItsUser(shape)) leaving.emplace_back(shape);
+        if (shapes.insert(shape).second && MayLeave(shape)) leaving.emplace_back(shape);
       }
     }
     Unload(leaving);

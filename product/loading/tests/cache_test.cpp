@@ -63,6 +63,12 @@ TEST_F(Cache, AnOpenLoadsAndNamesThePartWhoseFileCannotBeWritten) {
   ASSERT_EQ(reporter->GetCount(), 1);
   EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
               testing::HasSubstr(motor.Path().ConvertToChar()));
+  {
+    const Shown view(line.Root());
+    Must(Switch(line.Root(), "EditMode"));
+    Must(Switch(line.Root(), "VisuMode"));
+    EXPECT_EQ(view.Shapes(), "1 design, 6 cache");
+  }
   Must(KIVDocumentServices::Remove(line.Document()));
   EXPECT_THAT(LoadedParts(), IsEmpty());
 }
