@@ -7,6 +7,7 @@
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVIParmEvents.h"
@@ -40,6 +41,7 @@ constexpr int kInSession = 2;  // a read mode: loads nothing
 enum class Stamp { Same, FirstSeen, Changed };
 
 /// Keeps the parameter's update stamp in the reference publication, and tells what it was before.
+/// What an open finds changed is kept by the next update: who only looks has nothing to save.
 Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var& parameter) {
   const KIVISpecObject_var holder = parameter ? PrdReferencePublication(publication) : nullptr;
   if (!holder) return Stamp::Same;
@@ -51,6 +53,7 @@ Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var&
   const KIVRawCollint present{parameter->GetUpdateStamp()};
   const bool isKnown = attributes->HasValue(key);
   if (isKnown && attributes->GetInteger(key, 1) == present[1]) return Stamp::Same;
+  if (isKnown && KIVSpecUpkeepScope::IsOpen()) return Stamp::Changed;
   if (FAILED(attributes->SetIntegerList(key, &present))) return Stamp::Same;
   return isKnown ? Stamp::Changed : Stamp::FirstSeen;
 }

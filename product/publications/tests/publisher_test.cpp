@@ -318,6 +318,8 @@ TEST_F(Publishing, APropertyOfAComponentGivesWayToThatOfItsSuccessor) {
   };
   const TestPart first("First"), second("Second");
   addMass(second.Root(), 20);
+  const TestAssembly empty("Empty");  // what is in it has a mass of its own
+  empty.Add(empty.Root(), second);
   for (const bool isLocal : {false, true}) {
     SCOPED_TRACE(isLocal);
     const KIVIAProduct_var motor =
@@ -335,6 +337,13 @@ TEST_F(Publishing, APropertyOfAComponentGivesWayToThatOfItsSuccessor) {
     EXPECT_EQ(shown(), 10);
     unit.Redo();
     EXPECT_EQ(shown(), 20);
+    application.Do([&] {
+      const KIVIAProduct_var present = ChildrenOf(unit.Root()).back();
+      Must(KIVIAProducts_var(unit.Root())
+               ->ReplaceProduct(present, KIVIAProduct_var(empty.Root()), 0,
+                                KIVIAProduct_var().Out()));
+    });
+    EXPECT_EQ(shown(), 0);
   }
 }
 
@@ -397,6 +406,23 @@ TEST_F(Publishing, OfAParameterThatIsAwayOnlyANewValueCounts) {
   application.Do([&] { KIVISpecObject_var(bolt.length)->remove(0); });
   replaceBy(screw);
   EXPECT_EQ(Published(pump.Root(), "Deep"), screw.length);
+}
+
+TEST_F(Publishing, AParameterThatAColleagueChangedLeavesNothingToSaveToWhoOnlyLooks) {
+  line.Save(folder);
+  const KIVUnicodeString path = line.Path();
+  bolt.Reopen(folder);
+  application.Do([&] { Must(KIVICkeParm_var(Published(bolt.Root(), "Length"))->Valuate(77)); });
+  bolt.Save(folder);
+  CloseAllDocuments();
+  TestAssembly::Open(path);
+  EXPECT_FALSE(pump.Document()->GetDirty());
+  const KIVISpecObject_var size = PrdFindPublication(pump.Root(), "Size");
+  EXPECT_FALSE(size->IsUpToDate());
+  application.Do([&] { size->Update(); });
+  EXPECT_TRUE(size->IsUpToDate());
+  line.Reopen(folder);
+  EXPECT_TRUE(KIVISpecObject_var(PrdFindPublication(pump.Root(), "Size"))->IsUpToDate());
 }
 
 TEST_F(Publishing, APartOpenedAloneFollowsItsParameter) {
