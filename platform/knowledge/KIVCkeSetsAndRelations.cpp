@@ -1,12 +1,14 @@
 // The features of the start-ups "ParameterSet", "RelationSet" and "Relation".
 
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/knowledge/KIVCkeBasicAdapter.h"
 #include "platform/knowledge/KIVCkeLiterals.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVKweServices.h"
+#include "platform/system/KIVDownCast.h"
 
 class KIVCkeSet final : public KIVCkeBasicAdapter {
   KIV_CLASS(KIVCkeSet)
@@ -65,29 +67,39 @@ class KIVCkeRelation final : public KIVICkeRelation,
 
  public:
   /// The feature modeler knows the inputs of a feature for the session only.
-  void Restore() override {
+  void Restore() override { (void)ConnectOperands(); }
+
+  /// Answers the stamps of their values: 0 for one that is not loaded, and -1 for one that has
+  /// gone.
+  KIVRawCollint ConnectOperands() const {
     const KIVISpecAttrAccess_var relation(this);
     KIVISpecAttrKey* const operands = relation->GetAttrKey("Operands");
     KIVISpecAttrKey* const attributes = relation->GetAttrKey("Attributes");
+    KIVRawCollint stamps;
     for (int i = 1; i <= relation->GetListSize(operands); ++i) {
-      const KIVISpecObject_var holder = relation->GetSpecObject(operands, i);
-      if (!holder) continue;
+      const KIVISpecAttrAccess_var holder(relation->GetSpecObject(operands, i));
       KIVISpecAttrKey* const key =
-          KIVISpecAttrAccess_var(holder)->GetAttrKey(relation->GetString(attributes, i));
-      // An attribute that the holder has lost is no input any more.
-      (void)KIVSpecAddINAttribute(KIVISpecObject_var(relation), holder, key);
+          holder ? holder->GetAttrKey(relation->GetString(attributes, i)) : nullptr;
+      if (key) {
+        (void)KIVSpecAddINAttribute(KIVISpecObject_var(relation), KIVISpecObject_var(holder), key);
+        stamps.Append(holder->GetAttrTimeStamp(key));
+      } else {
+        const bool hasGone = holder || KIVSpecLeadsNowhere(relation, operands, i);
+        stamps.Append(hasGone ? -1 : 0);
+      }
     }
+    return stamps;
   }
 };
 
-/// Its operands may have come after it, and may have changed while it was closed.
+/// Its operands may have come after it, and may have changed while it was closed. So it keeps the
+/// stamps of the values that it has seen, and compares them whenever it is asked.
 class KIVCkeRelationFeature final : public KIVSpecObjectExt {
   KIV_CLASS(KIVCkeRelationFeature)
 
  public:
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
-    KIVIParmRestore_var(this)->Restore();
-    return !HasMissedAValue() && KIVSpecObjectExt::IsUpToDate(domain);
+    return !HasMissedAValue(PresentStamps()) && KIVSpecObjectExt::IsUpToDate(domain);
   }
 
   int Update(const KIVBaseUnknown_var& domain) override {
@@ -95,32 +107,21 @@ class KIVCkeRelationFeature final : public KIVSpecObjectExt {
     const KIVISpecAttrAccess_var relation(this);
     KIVISpecAttrKey* const stamps = relation->GetAttrKey("Stamps");
     const KIVRawCollint present = PresentStamps();
-    if (result == 0 && (relation->GetListSize(stamps) != present.Size() || HasMissedAValue())) {
+    if (result == 0 &&
+        (relation->GetListSize(stamps) != present.Size() || HasMissedAValue(present))) {
       (void)relation->SetIntegerList(stamps, &present);
     }
     return result;
   }
 
  private:
-  /// 0 for an operand that is out of reach.
   KIVRawCollint PresentStamps() const {
-    const KIVISpecAttrAccess_var relation(this);
-    KIVISpecAttrKey* const operands = relation->GetAttrKey("Operands");
-    KIVRawCollint stamps;
-    for (int i = 1; i <= relation->GetListSize(operands); ++i) {
-      const KIVISpecAttrAccess_var holder(relation->GetSpecObject(operands, i));
-      KIVISpecAttrKey* const key =
-          holder ? holder->GetAttrKey(relation->GetString(relation->GetAttrKey("Attributes"), i))
-                 : nullptr;
-      stamps.Append(key ? holder->GetAttrTimeStamp(key) : 0);
-    }
-    return stamps;
+    return KIVDownCast<KIVCkeRelation>(KIVIParmRestore_var(this).Get())->ConnectOperands();
   }
 
-  bool HasMissedAValue() const {
+  bool HasMissedAValue(const KIVRawCollint& present) const {
     const KIVISpecAttrAccess_var relation(this);
     KIVISpecAttrKey* const key = relation->GetAttrKey("Stamps");
-    const KIVRawCollint present = PresentStamps();
     for (int i = 1; i <= std::min(relation->GetListSize(key), present.Size()); ++i) {
       if (present[i] != 0 && present[i] != relation->GetInteger(key, i)) return true;
     }
@@ -162,6 +163,6 @@ KIVISpecObject_var KIVCkeNewRelation(const KIVUnicodeString& name,
       return {};
     }
   }
-  KIVIParmRestore_var(relation)->Restore();
+  relation->Update();  // it counts as computed from the values of now
   return relation;
 }
