@@ -1,11 +1,14 @@
 #include "product/context/PrdContextRepositories.h"
 
 #include <algorithm>
+#include <unordered_set>
+#include <utility>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/LifeCycleObject.h"
@@ -14,6 +17,7 @@
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -43,6 +47,23 @@ KIVIProduct_var NamesakeIn(KIVDocument* document, const KIVISpecObject_var& comp
   return found;
 }
 
+/// At any level. Asks upwards, since few assemblies lie above a design and much may lie below one.
+bool IsPlacedBelow(const KIVISpecObject_var& design, const KIVIProduct_var& assembly) {
+  std::unordered_set<KIVISpecObject_var> seen;
+  std::vector<KIVISpecObject_var> next{design};
+  while (!next.empty()) {
+    const KIVISpecObject_var reference = std::exchange(next.back(), nullptr);
+    next.pop_back();
+    if (!reference || !seen.insert(reference).second) continue;
+    if (reference == assembly) return true;
+    for (const KIVIProduct_var instance : TakeAll(KIVSpecListInstances(reference))) {
+      const KIVIProduct_var father = instance->GetFatherProduct();
+      if (father) next.emplace_back(father->GetReferenceProduct());
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey* key) {
@@ -55,7 +76,7 @@ KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey*
   const KIVISpecObject_var designed = PrdGiveDocRootProduct(own);
   const KIVISpecObject_var shown = other ? PrdGiveDocRootProduct(other) : NamesakeIn(own, context);
   const bool isAnother = designed && !KIVSpecObjServices::HaveOneOrigin(shown, designed);
-  return isAnother ? nullptr : context;
+  return isAnother && !IsPlacedBelow(designed, reference) ? nullptr : context;
 }
 
 bool PrdIsContextClosed(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key) {

@@ -11,8 +11,9 @@
 KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVPrdInputAdapter)
 
-/// The context that a feature of a design names: a component that shows the design. Empty while
-/// that is not loaded, or while a product of another origin stands in its place, with its identity.
+/// The context that a feature of a design names: a component that shows the design, or an assembly
+/// around one. Empty while that is not loaded, or while another product stands in its place, with
+/// its identity.
 KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
 /// It names one in a document that is closed.
 bool PrdIsContextClosed(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key);

@@ -917,6 +917,22 @@ TEST_F(Contexts, AreNotTakenFromThePartThatReplacedTheirsWhileItWasClosed) {
   EXPECT_EQ(Dump(TestAssembly::Open(path).Root()), "none\n  nothing\n");
 }
 
+TEST_F(Contexts, MayBeTheStationAroundThePart) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  int index = 0;
+  application.Do([&] {
+    Must(All()->AddContext(plant.Find("Line.1"), index));
+    const Input input = KIVBaseUnknown_var(AddPlainInput(index));
+    KIVUnicodeString name = "Flange";
+    Must(input->SetObject(KIVIPrdObjectPublisher_var(plant.Find("Line.1/Pump.1")), name));
+  });
+  const std::string before = "Plant/Line.1\n  Face.2 of Plant/Line.1/Pump.1\n";
+  EXPECT_EQ(Dump(), before);
+  plant.Reopen(folder);
+  EXPECT_EQ(Dump(), before);
+}
+
 TEST_F(Contexts, AreThereAgainAfterTheirComponentWasCutAndPasted) {
   const TestAssembly cell("Cell"), plant("Plant");
   const KIVIProduct_var frame = line.Add(line.Root(), "Frame");

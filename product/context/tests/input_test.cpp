@@ -515,6 +515,24 @@ TEST_F(PublishedInput, ThatWasNeverUpdatedGoesOutOfDateWithTheFirstMove) {
   EXPECT_TRUE(input->IsUpToDate());
 }
 
+TEST_F(PublishedInput, MissesNoMoveWhileOnlyThePartBehindItsPublicationIsSwitchedOff) {
+  const TestAssembly cell("Cell");
+  const KIVIProduct_var inner = cell.Add(cell.Root(), pump);
+  const KIVIPrdObjectPublisher_var publisher = cell.Root();
+  ASSERT_EQ(publisher->Publish("Flange", PrdFindPublication(inner, "Flange")), 1);
+  const KIVIProduct_var component = line.Add(line.Root(), cell);
+  KIVISpecObject_var input;
+  application.Do([&] { input = Design(line.Find("Bracket.1"), component); });
+  application.Do([&] { input->Update(); });
+  application.Do([&] { Must(KIVIPrdGhost_var(inner)->Deactivate()); });
+  application.Do([&] { Place(component, 5, 0, 0); });
+  application.Do([&] { input->Update(); });  // to nothing that could be computed
+  application.Do([&] { Must(KIVIPrdGhost_var(inner)->Activate()); });
+  EXPECT_FALSE(input->IsUpToDate());
+  application.Do([&] { input->Update(); });
+  EXPECT_TRUE(input->IsUpToDate());
+}
+
 TEST_F(PublishedInput, FollowsItsPublication) {
   Input input;
   application.Do([&] { input = Design(Form::Published); });
