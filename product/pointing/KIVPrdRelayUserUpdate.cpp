@@ -168,6 +168,7 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
     stamps.Append(input->GetUpdateStamp());
   } else if (input || KIVIProduct_var(dependencies.relay)) {
     dependencies.result = S_FALSE;
+    if (input) stamps.RemoveAll();  // nothing can be computed from what it leads through
   }
   return stamps;
 }
