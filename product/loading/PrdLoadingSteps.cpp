@@ -16,9 +16,6 @@
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/visualization/KIVDrawing.h"
-#include "platform/visualization/KIVI3DGeoVisu.h"
-#include "platform/visualization/KIVModelNotification.h"
-#include "platform/visualization/KIVRep.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -31,6 +28,7 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/PrdModeChangeVisitors.h"
+#include "product/loading/PrdVisualChildren.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
@@ -45,13 +43,6 @@ void TellOfLostUndo() {
   const KIVError_var error = PrdNewError("ProductERR_935");
   error->SetInformationOnErrorType(KIVErrorTypeInformation);
   (void)KIVIReporter_var(KIVSession::GetPtrSession())->Report("", error);
-}
-
-/// A window of its own has kept the component without its shapes when they left.
-void DrawAnewWhenBlank(const KIVIProduct_var& component) {
-  const auto view = KIVI3DGeoVisu_var::Existing(component);
-  const KIV3DBagRep_var bag = view ? view->GiveRep() : nullptr;
-  if (bag && bag->GetNbChildren() == 0) view->ModifyRep(KIVModify(component, IID_KIVBaseUnknown));
 }
 
 }  // namespace
@@ -199,7 +190,7 @@ void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
     if (!component || component->IsNull()) continue;
     // The shapes of a reference that has come take the place of its picture.
     (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(component, /*restore=*/1);
-    DrawAnewWhenBlank(component);
+    PrdDrawAnewWhenBlank(component);
     if (const KIVIProductInSession_var father = component->GetFatherProduct()) {
       PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(father, component));
     }

@@ -13,6 +13,8 @@
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVI3DVisuProvider.h"
 #include "platform/visualization/KIVIModelEvents.h"
+#include "platform/visualization/KIVModelNotification.h"
+#include "platform/visualization/KIVRep.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
@@ -111,6 +113,14 @@ KIVI3DGeoVisu_var PrdViewOfShape(const KIVILinkableObject_var& shape) {
   if (!shape) return nullptr;
   const KIVI3DGeoVisu_var view(shape);
   return view ? view : PrdGiveDocRootObject(shape->GetDocument());
+}
+
+void PrdDrawAnewWhenBlank(const KIVBaseUnknown* component) {
+  const auto view = KIVI3DGeoVisu_var::Existing(component);
+  const auto* const bag = view ? dynamic_cast<KIV3DBagRep*>(view->GiveRep()) : nullptr;
+  if (bag && bag->GetNbChildren() == 0) {
+    view->ModifyRep(KIVModify(component->GetImpl(), IID_KIVBaseUnknown));
+  }
 }
 
 void PrdForEachProvidedChild(KIVBaseUnknown* object,

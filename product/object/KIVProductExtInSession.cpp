@@ -191,6 +191,7 @@ void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
     for (const KIVIPrdRepresentation_var active : MainActiveReps()) {
       i_ConnectRep(active, this, /*connect=*/1, /*activate=*/HasShapes(active), 0);
     }
+    PrdDrawAnewWhenBlank(this);
     return;
   }
   ReinitShapeActivation();

@@ -7,8 +7,13 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
+#include "platform/frame/KIVIEditor.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIVIVisProperties.h"
+#include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
+#include "product/loading/KIVAsmGraphAnd3DWindow.h"
+#include "product/loading/PrdViews.h"
 #include "product/loading/tests/Loading.h"
 
 namespace {
@@ -117,6 +122,23 @@ TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
     EXPECT_NE(picture.find("cgr triangles(24)"), std::string::npos) << mode << picture;
   }
   EXPECT_TRUE(motorIn("VisuMode").starts_with("Motor.1 color(FF0000)"));
+}
+
+TEST_F(Cache, AComponentWithAWindowOfItsOwnIsReplacedInAllWindows) {
+  OpenWithCache();
+  TestApplication application;
+  const Shown whole(line.Root());
+  const KIVIProduct_var old = line.Find("Pump.1");
+  const auto own = KIVAsmGraphAnd3DWindow_var::Adopt(
+      CreateLWX(KIVIEditor_var(line.Document())->GetEditor(), "Pump", old, nullptr));
+  application.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(line.Root())
+             ->ReplaceProduct(KIVIAProduct_var(old), KIVIAProduct_var(old->GetReferenceProduct()),
+                              /*allInstances=*/0, successor.Out()));
+  });
+  EXPECT_EQ(whole.Shapes(), "0 design, 7 cache");
+  own->DeleteWindow();
 }
 
 }  // namespace
