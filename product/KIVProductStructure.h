@@ -27,6 +27,8 @@
 //                           part number that an open has brought together
 //   KIVCacheSetting         open an assembly without its parts, which are drawn from the cache
 //   KIVNavigBox             the specification tree of a product
+//   CreateLWX               of PrdViews.h: a window with the tree and the 3D view, which both
+//   follow
 //
 // A command of the user is a KIVApplication::Transaction, which is one step of undo. A failure code
 // does not end it: what was changed before stays, unless you throw. What is changed outside one

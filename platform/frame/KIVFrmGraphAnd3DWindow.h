@@ -25,7 +25,9 @@ class KIVFrmNavigGraphicWindow : public KIVFrmWindow {
   KIV3DViewer_var viewer_;
 };
 
-/// The window that shows one model as the root of its tree and in its viewer.
+/// The window that shows one model as the root of its tree and in its viewer. On a product, make
+/// the one of CreateLWX (PrdViews.h): a structure that has no such window tells nobody what comes
+/// or goes.
 class KIVFrmGraphAnd3DWindow : public KIVFrmNavigGraphicWindow {
   KIV_CLASS(KIVFrmGraphAnd3DWindow)
 
