@@ -27,6 +27,13 @@ struct Invariant {
 
 std::span<const Invariant> Invariants();
 
+// Two of them: each window looks as one that is opened now.
+
+void RequireFreshTrees(Workshop& shop);
+/// New windows take the place of those that are compared. So that errors can also add up, half of
+/// the seeds compare only now and then.
+void RequireFreshScenes(Workshop& shop);
+
 void Require(bool holds, const std::string& what);
 /// Tells the lines that differ.
 void RequireEqual(const std::string& expected, const std::string& actual, const std::string& what);

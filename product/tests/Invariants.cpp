@@ -128,20 +128,12 @@ void ProxiesAreCounted(Workshop& shop) {
   }
 }
 
-/// The mask of a publication is found when its node is drawn; nobody tells it of its target.
-std::string WithoutTargetMasks(KIVUnicodeString tree) {
+/// The mask of a publication is found when its node is drawn; nobody tells it of its target. What
+/// is edited is marked while its editor is the current one, and stays marked.
+std::string WithoutPassingMarks(KIVUnicodeString tree) {
   tree.ReplaceAll("I_Publication I_MaskUnresolved(0,0)", "I_Publication");
+  tree.ReplaceAll(" active(245)", "");
   return tree.ConvertToChar();
-}
-
-void KeptTreeIsFresh(Workshop& shop) {
-  for (const auto* const window : shop.Windows()) {
-    const std::string kept = WithoutTargetMasks((*window)->Tree());
-    KIVNavigBox fresh;
-    fresh.GetController()->SetDepth(-1);
-    fresh.AddRoot((*window)->root);
-    RequireEqual(WithoutTargetMasks(fresh.Print()), kept, "the tree");
-  }
 }
 
 /// Only a change of mode exchanges a shape from the cache for that of the design, and only for the
@@ -153,27 +145,17 @@ std::string WithoutSources(const std::string& scene) {
   return std::regex_replace(drawn, std::regex("KIVShape\n *Box"), "Box");
 }
 
-/// A fresh scene takes the place of the kept one. So that errors can also add up, half of the seeds
-/// compare only now and then.
-void KeptSceneIsFresh(Workshop& shop) {
-  if (shop.seed % 2 && shop.story.size() % 8) return;
-  std::vector<std::string> kept;
-  for (const auto* const window : shop.Windows())
-    kept.push_back(WithoutSources((*window)->Scene()));
-  std::vector<KIVIProduct_var> roots;
-  for (auto* const window : shop.Windows()) roots.push_back((*window)->root);
-  const auto windows = shop.Windows();
-  for (auto* const window : windows) window->reset();
-  for (std::size_t i = 0; i < windows.size(); ++i) {
-    *windows[i] = std::make_unique<Window>(roots[i]);
-    RequireEqual(WithoutSources((*windows[i])->Scene()), kept[i], "the scene");
-  }
+/// Those of which there is something to see.
+std::vector<std::unique_ptr<Window>*> WindowsOnAProduct(Workshop& shop) {
+  auto windows = shop.Windows();
+  std::erase_if(windows, [](const auto* each) { return (*each)->root->IsNull(); });
+  return windows;
 }
 
 /// A product on view draws the representation that it calls active, and no other.
 void ActiveShapesAreDrawn(Workshop& shop) {
   Products shown;
-  for (const auto* const window : shop.Windows()) {
+  for (const auto* const window : WindowsOnAProduct(shop)) {
     std::ranges::copy(AllBelow((*window)->root), std::back_inserter(shown));
   }
   for (const KIVIProduct_var& product : shown) {
@@ -193,7 +175,7 @@ void ActiveShapesAreDrawn(Workshop& shop) {
 constexpr Invariant kInvariants[] = {
     {"inverse links", InverseLinksAreExact}, {"instance names", NamesLeadToTheirComponents},
     {"part numbers", PartNumbersAreExact},   {"proxies", ProxiesAreCounted},
-    {"kept tree", KeptTreeIsFresh},          {"kept scene", KeptSceneIsFresh},
+    {"kept tree", RequireFreshTrees},        {"kept scene", RequireFreshScenes},
     {"active shapes", ActiveShapesAreDrawn},
 };
 
@@ -207,6 +189,32 @@ std::vector<std::string> LinesOf(const std::string& text) {
 }  // namespace
 
 std::span<const Invariant> Invariants() { return kInvariants; }
+
+void RequireFreshTrees(Workshop& shop) {
+  for (const auto* const window : WindowsOnAProduct(shop)) {
+    const std::string kept = WithoutPassingMarks((*window)->Tree());
+    KIVNavigBox fresh;
+    fresh.GetController()->SetDepth(-1);
+    fresh.AddRoot((*window)->root);
+    RequireEqual(WithoutPassingMarks(fresh.Print()), kept, "the tree");
+  }
+}
+
+void RequireFreshScenes(Workshop& shop) {
+  if (shop.seed % 2 && shop.story.size() % 8) return;
+  const auto windows = WindowsOnAProduct(shop);
+  std::vector<std::string> kept;
+  std::vector<KIVIProduct_var> roots;
+  for (const auto* const window : windows) {
+    kept.push_back(WithoutSources((*window)->Scene()));
+    roots.push_back((*window)->root);
+  }
+  for (auto* const window : windows) window->reset();
+  for (std::size_t i = 0; i < windows.size(); ++i) {
+    *windows[i] = std::make_unique<Window>(roots[i]);
+    RequireEqual(WithoutSources((*windows[i])->Scene()), kept[i], "the scene");
+  }
+}
 
 void Require(bool holds, const std::string& what) {
   if (!holds) throw std::runtime_error(what);

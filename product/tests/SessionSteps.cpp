@@ -1,6 +1,7 @@
 // The steps that make no new version: history, files, and what is in session.
 
 #include "platform/feature/KIVFeatureStore.h"
+#include "platform/frame/KIVApplicationFrame.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Steps.h"
 
@@ -111,11 +112,12 @@ bool LoseAFile(Workshop& shop) {
 
 bool FindAFile(Workshop& shop) { return shop.BringFileBack(); }
 
-/// In place of the former one.
+/// On a document or, in a program with a frame, on any component. It takes the place of the former.
 bool OpenSecondWindow(Workshop& shop) {
-  Products roots;
-  for (const TestDocument& document : shop.OpenDocuments()) roots.push_back(document.Root());
-  const KIVIProduct_var root = shop.hasWindow ? shop.Any(roots) : nullptr;
+  const auto canBeOpened = [](const KIVIProduct_var& product) {
+    return !product->GetFatherProduct() || KIVApplicationFrame::GetFrame();
+  };
+  const KIVIProduct_var root = shop.hasWindow ? shop.Any(shop.AllProducts(), canBeOpened) : nullptr;
   shop.secondWindow.reset();
   if (root) shop.secondWindow = std::make_unique<Window>(root);
   return root != nullptr;
@@ -156,7 +158,7 @@ bool Close(Workshop& shop) {
   if (!document) return false;
   shop.SaveAll();
   for (auto* const window : shop.Windows()) {
-    if (PrdDocumentOf((*window)->root) == document) window->reset();
+    if ((*window)->document == document) window->reset();
   }
   return SUCCEEDED(KIVDocumentServices::Remove(document));
 }

@@ -1,6 +1,8 @@
 #include "product/tests/Workshop.h"
 
 #include "platform/document/KIVSession.h"
+#include "platform/frame/KIVApplicationFrame.h"
+#include "platform/frame/KIVIEditor.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -9,6 +11,8 @@
 #include "platform/visualization/KIVVisManager.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/loading/KIVAsmGraphAnd3DWindow.h"
+#include "product/loading/PrdViews.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/testing/ShapeDocument.h"
@@ -93,21 +97,38 @@ void TellViews(const KIVIProduct_var& product, KIVVisPropertyType type) {
       KIVModifyVisProperties(product, KIVPathElement(product), GroupOf(type), type, values));
 }
 
-Window::Window(const KIVIProduct_var& shown) : root(shown) {
-  Must(KIVPrdServicesUI::AddRootVisualizedProduct(root));
-  KIVPathElement path(root);
-  Must(KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint));
-  m_tree.GetController()->SetDepth(-1);
-  m_tree.AddRoot(root);
-  m_tree.Update();
+Window::Window(const KIVIProduct_var& shown) : root(shown), document(PrdDocumentOf(shown)) {
+  if (KIVApplicationFrame::GetFrame()) {
+    KIVFrmEditor* const editor = KIVIEditor_var(document)->GetEditor();
+    m_framed = KIVAsmGraphAnd3DWindow_var::Adopt(CreateLWX(editor, "", root, nullptr));
+  } else {
+    Must(KIVPrdServicesUI::AddRootVisualizedProduct(root));
+    KIVPathElement path(root);
+    Must(KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint));
+    m_tree.GetController()->SetDepth(-1);
+    m_tree.AddRoot(root);
+  }
+  Tree();
 }
 
 Window::~Window() {
+  if (m_framed) {
+    m_framed->DeleteWindow();
+    return;
+  }
   KIVVisManager::GetVisManager()->Detach(&m_viewpoint);
   (void)KIVPrdServicesUI::RemoveRootVisualizedProduct(root);
 }
 
-std::string Window::Scene() const { return TextOf(*KIVI3DGeoVisu_var(root)->GiveRep(), ""); }
+KIVUnicodeString Window::Tree() {
+  return (m_framed ? *m_framed->GetGraphViewer() : m_tree).Print();
+}
+
+std::string Window::Scene() const {
+  // A component that is not loaded may have an empty bag, or none.
+  const auto* const bag = dynamic_cast<KIV3DBagRep*>(KIVI3DGeoVisu_var(root)->GiveRep());
+  return bag && bag->GetNbChildren() > 0 ? TextOf(*bag, "") : "";
+}
 
 Workshop::Workshop(unsigned chosenSeed, bool withCache, bool withWindow, bool withRing)
     : seed(chosenSeed), hasCache(withCache), hasWindow(withWindow), hasRing(withRing) {
@@ -299,15 +320,15 @@ void Workshop::OpenWindow() {
 std::vector<std::unique_ptr<Window>*> Workshop::Windows() {
   std::vector<std::unique_ptr<Window>*> open;
   for (auto* const each : {&window, &secondWindow}) {
-    if (*each && (*each)->root->IsNull()) each->reset();  // it goes with its document
+    if (*each && (*each)->document->IsNull()) each->reset();  // it goes with its document
     if (*each) open.push_back(each);
   }
   return open;
 }
 
 bool Workshop::IsOnView(const KIVDocument* document) {
-  return std::ranges::any_of(
-      Windows(), [&](const auto* each) { return PrdDocumentOf((*each)->root) == document; });
+  return std::ranges::any_of(Windows(),
+                             [&](const auto* each) { return (*each)->document == document; });
 }
 
 void Workshop::HideFile(const TestDocument& document) {

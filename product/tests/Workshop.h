@@ -11,6 +11,8 @@
 #include "product/testing/TestAssembly.h"
 #include "product/tests/Intruder.h"
 
+KIV_DECLARE(KIVAsmGraphAnd3DWindow)
+
 using Products = std::vector<KIVIProduct_var>;
 
 /// Active or not, at every level, without the product itself.
@@ -41,19 +43,22 @@ inline int GroupOf(KIVVisPropertyType type) {
   return type == KIVVisShow ? KIVVisGlobal : KIVVisLook;
 }
 
-/// A root on view, with its tree expanded. Both are kept up by notifications alone.
+/// On any product, with its tree expanded. It is kept up by notifications alone. In a program with
+/// a frame it belongs to an editor, as that of a desktop program.
 class Window {
  public:
   explicit Window(const KIVIProduct_var& root);
   ~Window();
 
-  KIVUnicodeString Tree() { return m_tree.Print(); }
+  KIVUnicodeString Tree();
   /// Down to the shapes, with the children of each bag in the order of their text.
   std::string Scene() const;
 
   const KIVIProduct_var root;
+  const KIVDocument_var document;
 
  private:
+  KIVAsmGraphAnd3DWindow_var m_framed;
   KIV3DViewpoint m_viewpoint;
   KIVNavigBox m_tree;
 };
@@ -114,6 +119,7 @@ class Workshop {
     window.reset();
     OpenWindow();
   }
+  /// Those whose document is open. The component of one may have been removed, and may come back.
   std::vector<std::unique_ptr<Window>*> Windows();
   bool IsOnView(const KIVDocument* document);
 
