@@ -26,8 +26,7 @@ class KIVFrmNavigGraphicWindow : public KIVFrmWindow {
 };
 
 /// The window that shows one model as the root of its tree and in its viewer. On a product, make
-/// the one of CreateLWX (PrdViews.h): a structure that has no such window tells nobody what comes
-/// or goes.
+/// the one of CreateLWX (PrdViews.h): the viewer of this one misses components that come and go.
 class KIVFrmGraphAnd3DWindow : public KIVFrmNavigGraphicWindow {
   KIV_CLASS(KIVFrmGraphAnd3DWindow)
 
