@@ -12,6 +12,7 @@
 #include "platform/feature/KIVSpecModification.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMarshalArchive.h"
+#include "platform/system/KIVScratchFile.h"
 #include "platform/system/KIVSessionState.h"
 
 // The log is a heading and then one frame for each record: its length, its sum, its archive. A
@@ -35,7 +36,7 @@ std::uint32_t SumOf(std::string_view bytes) {
 struct AutoSave {
   KIVOmbAutoSaveManager manager;
   std::filesystem::path path;
-  int file = -1;
+  KIVOpenFile file;
   off_t size = 0;  // Of the heading and the whole frames.
   bool isReplaying = false;
 
@@ -47,7 +48,7 @@ struct AutoSave {
     GiveUp();
   }
 
-  void GiveUp() { close(std::exchange(file, -1)); }
+  void GiveUp() { file = KIVOpenFile(); }
 
   /// After a failure the log is as it was.
   bool Append(std::string_view bytes) {
@@ -105,7 +106,7 @@ void KIVOmbAutoSaveManager::Start(const KIVUnicodeString& logPath) {
   if (autoSave.file >= 0) return;
   std::error_code error;
   autoSave.path = std::filesystem::absolute(KIVToPath(logPath), error);
-  autoSave.file = open(autoSave.path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  autoSave.file = KIVOpenFile(autoSave.path, O_RDWR | O_CREAT, 0600);
   if (autoSave.file < 0) return;
   const bool isAnothers = flock(autoSave.file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
   if (isAnothers) return autoSave.GiveUp();  // A file system without locks is no reason.
