@@ -21,10 +21,9 @@
 //   KIVSpecClipboard        copy, cut, paste and delete
 //   KIVIPrdAppFactory       links into a structure, and who follows an object
 //   KIVDocument             the documents that it uses (IsPointingAt), undo and redo
-//   KIVISaveLoadError       of the session: what an open could not find. The assembly opens all the
-//                           same, and keeps its link to a missing file
-//   KIVIReporter            of the session: what else to tell the user, such as two products of one
-//                           part number that an open has brought together
+//   KIVISaveLoadError and   two lists of the session. After an open they tell the user what was not
+//   KIVIReporter            found, not drawn or not unique, in which file, why, and what helps. The
+//                           assembly opens all the same, and keeps its link to a missing file
 //   KIVCacheSetting         open an assembly without its parts, which are drawn from the cache
 //   KIVNavigBox             the specification tree of a product
 //   CreateLWX               of PrdViews.h: a window with the tree and the 3D view, which both
