@@ -198,9 +198,11 @@ class Follower {
 
   void Update() {
     Note("(updated)");
-    m_application.Do([&] {
-      for (const Result& each : Results()) each.Compute();
-    });
+    for (int round = 0; round < 2; ++round) {
+      m_application.Do([&] {
+        for (const Result& each : Results()) each.Compute();
+      });
+    }
     for (const Result& each : Results()) {
       const bool canBe = each.value != kAway && each.value != kLost;
       Require(!canBe || each.feature->IsUpToDate(), "the " + each.name + " stays out of date");
