@@ -17,6 +17,7 @@ class Machine {
   ~Machine();
 
   KIVDocument* Document() const { return m_document; }
+  const std::filesystem::path& Folder() const { return m_folder; }
   KIVIProduct_var Root() const { return PrdGiveDocRootProduct(m_document); }
   /// One transaction, which must succeed.
   void Do(const std::function<void()>& work) { Must(m_application.Transaction(work)); }

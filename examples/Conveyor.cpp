@@ -25,7 +25,7 @@ constexpr auto kMade = KivProductSourceMade, kBought = KivProductSourceBought;
 constexpr unsigned kBlue = 0x2F5D9E, kSteel = 0xB8BEC6, kDark = 0x3C4046, kYellow = 0xE8B820,
                    kGreen = 0x3F7D58, kRed = 0xC03028;
 
-const Part kParts[] = {
+const Part kParts[kConveyorParts] = {
     {"Rail", "Side rail 1200", kMade, kBox, {1200, 30, 90}, kBlue},
     {"Guide", "Side guide 1200", kMade, kBox, {1200, 8, 40}, kYellow},
     {"Tube", "Roller tube 60", kMade, kCylinderY, {60, 500, 60}, kSteel},
@@ -193,6 +193,10 @@ class Designer {
 };
 
 }  // namespace
+
+void ShapeLikeConveyorPart(const KIVIProduct_var& part, int which) {
+  GiveShape(part, kParts[which]);
+}
 
 std::filesystem::path DesignConveyor(KIVApplication& application,
                                      const std::filesystem::path& folder) {
