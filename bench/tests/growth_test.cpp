@@ -542,7 +542,7 @@ double RequestsForABill(int places) {
 }
 
 TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
-  EXPECT_LE(Hall(100, 1).looks / 100, 60) << "some 20 for a cell, and 3 for each part that it uses";
+  EXPECT_LE(Hall(100, 1).looks / 100, 30) << "for a cell, whatever parts it shares with others";
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
   EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
 }

@@ -1,11 +1,14 @@
 #include "platform/document/KIVPointedDocuments.h"
 
 #include "platform/document/KIVDocumentErrors.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVReadAheadScope.h"
+#include "platform/document/KIVSession.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/document/file/KIVFilesAhead.h"
+#include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVThread.h"
 
@@ -40,6 +43,26 @@ bool HasLeftBehind(const std::filesystem::path& folder, const std::filesystem::p
   return end == shared.end() &&
          !std::filesystem::exists((folder / near).lexically_normal().parent_path(), isNone);
 }
+
+/// What the open under way has found by the names under which it looked. Many assemblies share
+/// their parts, and a network disk takes its time to answer.
+class PlacesOfOpen : public virtual KIVBaseUnknown {
+ public:
+  PlacesOfOpen() {
+    AddCallback(this, KIVSession::GetPtrSession(), KIVSession::START_OPEN,
+                [this](auto...) { m_byName.clear(); });
+  }
+
+  KIVUnicodeString Find(const KIVDocumentName& name, const KIVUnicodeString& nearPath) {
+    if (FAILED(KIVIsOpenStarted())) return name.FindAmong(name.Places(nearPath));
+    const KIVUnicodeString key = nearPath + "\n" + name.path + "\n" + name.uuid.ToString().c_str();
+    if (const auto known = m_byName.find(key); known != m_byName.end()) return known->second;
+    return m_byName[key] = name.FindAmong(name.Places(nearPath));
+  }
+
+ private:
+  std::unordered_map<KIVUnicodeString, KIVUnicodeString> m_byName;
+};
 
 /// KIVDocId::FullPath of many files that lie in few folders, each of which is resolved once.
 class FullPaths {
@@ -179,7 +202,8 @@ std::vector<KIVUnicodeString> KIVPointedDocument::Places() const {
 }
 
 bool KIVPointedDocument::Locate(KIVDocumentFile::ReadAhead* ahead) {
-  const KIVUnicodeString path = m_name.FindAmong(Places(), ahead);
+  const KIVUnicodeString path = ahead ? m_name.FindAmong(Places(), ahead)
+                                      : KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath);
   m_search = path.IsEmpty() ? Search::Missing : Search::Found;
   if (path.IsEmpty()) return false;
 
