@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "platform/system/KIVBaseUnknown.h"
 
 KIV_DECLARE(KIVISpecObject)
@@ -16,8 +18,9 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// date.
   virtual void FollowItsRef(bool isReferenceUpToDate) = 0;
 
-  /// Whether it should: it is active and rigid, and its father is a reference or flexible.
-  virtual bool NeedToFollowItsRef() = 0;
+  /// Whether it should: it is active and rigid, and its father is a reference or flexible. To ask
+  /// the father that costs by its components, so who asks many of them says it.
+  virtual bool NeedToFollowItsRef(std::optional<bool> isFatherSoft = {}) = 0;
 
   /// Finds the inputs again, after an instance became rigid or flexible or got another reference,
   /// and after a reference got other shapes.

@@ -89,12 +89,13 @@ bool KIVPrdUpdateInputs::FindsReference() {
   return m_reference != nullptr;
 }
 
-bool KIVPrdUpdateInputs::NeedToFollowItsRef() {
+bool KIVPrdUpdateInputs::NeedToFollowItsRef(std::optional<bool> isFatherSoft) {
   const KIVIProduct_var product(this);
   if (!KIVPrdGhostServices::IsActive(product) || IsSoft(product)) return false;
 
   const KIVIProduct_var father = product->GetFatherProduct();
-  return father && (SUCCEEDED(father->IsReference()) || IsSoft(father));
+  if (!father || SUCCEEDED(father->IsReference())) return father != nullptr;
+  return isFatherSoft ? *isFatherSoft : IsSoft(father);
 }
 
 void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {

@@ -20,7 +20,7 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   void SetFollowingItsRef(bool follow) override;
   void GetFollowingItsRef(bool& follows) override { follows = m_isFollowing; }
   void FollowItsRef(bool isReferenceUpToDate) override;
-  bool NeedToFollowItsRef() override;
+  bool NeedToFollowItsRef(std::optional<bool> isFatherSoft = {}) override;
   void ReinitModelForIsUpToDate() override;
   void ReinitAtNextTest() override { m_isComplete = false; }
   void CleanUp() override;

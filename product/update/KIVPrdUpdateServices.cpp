@@ -1,6 +1,7 @@
 #include "product/update/KIVPrdUpdateServices.h"
 
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -79,9 +80,17 @@ class LinkCollector {
 /// False for what is no feature.
 bool PrdLinkAllInstances(const KIVISpecObject_var& reference) {
   if (!reference) return false;
-  std::optional<bool> isUpToDate;  // found for the first that follows
-  PrdForEachInstance(reference, [&](const KIVAsmPartUpdtCalls_var& inputs) {
-    if (!inputs || !inputs->NeedToFollowItsRef()) return;
+  std::optional<bool> isUpToDate;                    // found for the first that follows
+  std::unordered_map<KIVIProduct_var, bool> isSoft;  // a father may have thousands of them
+  PrdForEachInstance(reference, [&](const KIVIProduct_var& instance) {
+    const KIVIProduct_var father = instance ? instance->GetFatherProduct() : nullptr;
+    if (!father) return;
+    const auto [known, isNew] = isSoft.try_emplace(father);
+    if (isNew) known->second = IsSoft(father);
+    // What moves with its assembly follows that, and needs no inputs of its own.
+    if (!known->second && FAILED(father->IsReference())) return;
+    const KIVAsmPartUpdtCalls_var inputs(instance);
+    if (!inputs || !inputs->NeedToFollowItsRef(known->second)) return;
     if (!isUpToDate) isUpToDate = reference->IsUpToDate();
     inputs->FollowItsRef(*isUpToDate);
   });
