@@ -535,6 +535,17 @@ int LooksAtFiles(int places) {
   return s_looks - before;
 }
 
+/// To load a cell of the hall that is on view, and to let it go.
+double RequestsToComeAndGo(int places) {
+  const Hall hall(1, places);
+  const ShownRoot view(hall.hall.Root());
+  KIVIProduct_var cell = hall.hall.Find("Cell0.1");
+  return RequestsFor([&] {
+    Must(KIVPrdLoadServices::Load(cell));
+    Must(KIVIPrdWorkMode_var(cell)->ChangeWorkMode("VisuMode"));
+  });
+}
+
 double RequestsForABill(int places) {
   const Hall hall(1, places);
   return RequestsFor(
@@ -545,6 +556,8 @@ TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE(Hall(100, 1).looks / 100, 30) << "for a cell, whatever parts it shares with others";
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
   EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
+  const double forEach = (RequestsToComeAndGo(110) - RequestsToComeAndGo(10)) / 100 / 10;
+  EXPECT_LE(forEach, 15) << "for each place of a part";
 }
 
 }  // namespace

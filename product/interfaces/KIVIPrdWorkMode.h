@@ -7,7 +7,9 @@
 KIV_INTERFACE(KIVIPrdWorkMode, "")
 class KIVIPrdWorkMode : public virtual KIVBaseUnknown {
  public:
-  /// Loads or unloads the product and all below it.
+  /// Loads or unloads the product and all below it. Parts that leave are drawn from the
+  /// visualization cache. While that is off, "VisuMode" takes them out of every view, also where
+  /// other assemblies use them.
   virtual HRESULT ChangeWorkMode(const KIVUnicodeString& mode) = 0;
 
   /// The lowest mode in the structure.

@@ -111,7 +111,7 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
   const KIVDrawing drawing;
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(design)) {
     PrdShowComponentsAnew({instance});
-    KIVProductExtCalls_var(instance)->ShowAsOnOpen();
+    if (!PrdKeepsPicture(instance)) KIVProductExtCalls_var(instance)->ShowAsOnOpen();
   }
   if (!reference) return S_OK;
   for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {

@@ -10,6 +10,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/events/PrdNotifications.h"
@@ -39,6 +40,7 @@ struct KIVPrdUnloadData {
   KIVDocument_var document;
   bool isPart = false;
   KIVListValKIVBaseUnknown_var instances;  ///< Those on view that show something of it.
+  KIVListValKIVBaseUnknown_var pictures;   ///< Those that show only its picture, which stays.
   KIVListPtrKIVDocument users;             ///< Those whose product link to it was removed.
   KIVListValKIVBaseUnknown_var unwatched;  ///< The products whose connectors stopped watching.
   KIVListValKIVBaseUnknown_var shapeless;  ///< The references that show it as their shape.
@@ -73,10 +75,14 @@ void AppendShownInstances(const KIVIProduct_var& reference, KIVListValKIVBaseUnk
   }
 }
 
-void HideProducts(const KIVIProduct_var& root, KIVListValKIVBaseUnknown_var& shown) {
-  AppendShownInstances(root, shown);
-  for (int position = shown.Size(); position >= 1; --position) {
-    const KIVIProduct_var instance(shown[position]);
+void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
+  const bool isCurrent = KIVVisualizationFile::GetInSession(data.document->GetDocId());
+  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(root)) {
+    const bool staysAsItIs = isCurrent && PrdKeepsPicture(instance);
+    (staysAsItIs ? data.pictures : data.instances).Append(instance);
+  }
+  for (int position = data.instances.Size(); position >= 1; --position) {
+    const KIVIProduct_var instance(data.instances[position]);
     const KIVIProductInSession_var father = instance->GetFatherProduct();
     if (!father) continue;
     const auto removed = KIVNew<KIVPrdProductRemovedNotification>(father, instance);
@@ -127,7 +133,7 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
     const bool isPlaced = KIVISpecObject_var(root)->GetNumberOfInstances() > 0;
     if (data.isPart && isPlaced && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(document);
     LogUnload(root, unload.wasAutoSaveRecording);
-    HideProducts(root, data.instances);
+    HideProducts(root, data);
     PrdForEachInstance(root, [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
     KIVListValKIVBaseUnknown_var structure = TakeList(root->GetAllChildren("KIVIProduct"));
     structure.Append(root);
@@ -154,6 +160,7 @@ void Finish(KIVPrdUnloadData& data) {
     PrdShowComponentsAnew(data.instances);
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);
+  KIVPrdLoadServices::RefreshNavigation(&data.pictures);
 }
 
 /// They have to be brought in line with their reference when it comes back.

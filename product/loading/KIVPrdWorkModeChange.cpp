@@ -24,6 +24,7 @@
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdRedraw.h"
 #include "product/events/PrdSynchronizationServices.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -246,7 +247,11 @@ class WorkModeChange {
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
       PrdForEachInstance(*reference, [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
+        const bool keepsPicture =
+            (m_mode == kPrdProdMode || m_mode == kPrdVisuMode) && PrdShowsPicture(instance);
         m_instances.Append(instance);
+        m_keepsPicture.push_back(keepsPicture);
+        if (keepsPicture) return;
         (void)unvisualize.Visit(instance);  // fails for one that shows nothing
       });
     }
@@ -283,7 +288,12 @@ class WorkModeChange {
   void Revisualize() {
     const KIVDrawing drawing;
     KIVPrdReVisualizeVisitor revisualize(m_instances.Size());
-    for (const KIVBaseUnknown_var& instance : m_instances) {
+    for (int position = 1; position <= m_instances.Size(); ++position) {
+      const KIVBaseUnknown_var& instance = m_instances[position];
+      if (m_keepsPicture[position - 1]) {
+        PrdRedraw(instance);
+        continue;
+      }
       if (IsToDesign() && !HasMemoryFor(PrdStepRevisualize)) return;
       (void)revisualize.Visit(instance);  // fails for one that shows nothing
     }
@@ -320,6 +330,7 @@ class WorkModeChange {
   const KIVPrdAccForRef_var m_collector;
   std::size_t m_countWithoutSharers = 0;  ///< Of the collected references, the sharers come last.
   KIVListValKIVBaseUnknown_var m_instances;  ///< Each collected reference, and its instances.
+  std::vector<bool> m_keepsPicture;          ///< For each of these, see PrdShowsPicture.
   std::optional<KIVSpecUpkeepScope> m_noUndoStep;
   HRESULT m_result = S_OK;
   bool m_hasBegun = false;  ///< The first load event has been sent.

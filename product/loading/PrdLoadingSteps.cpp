@@ -5,6 +5,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVILoadMode.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -16,11 +17,15 @@
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/visualization/KIVDrawing.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVRep.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdRedraw.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -30,6 +35,7 @@
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdVisualChildren.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
@@ -183,11 +189,31 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
   PrdAnnounce(father, notification, PrdForThisProduct);
 }
 
+bool PrdShowsPicture(const KIVIProduct_var& component) {
+  const KIVIPrdRepresentation_var picture = PrdGetVirtualRep(component);
+  const auto view = picture ? KIVI3DGeoVisu_var::Existing(picture) : nullptr;
+  const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
+  return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
+         !KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(component));
+}
+
+bool PrdKeepsPicture(const KIVIProduct_var& component) {
+  if (!PrdShowsPicture(component)) return false;
+  const KIVIProduct_var reference = component->GetReferenceProduct();
+  const KIVILoadMode_var part(reference ? PrdDocumentOf(reference) : nullptr);
+  KIVUnicodeString mode;
+  return part && SUCCEEDED(part->GetLoadMode(mode)) && mode == kPrdProdMode;
+}
+
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
   const KIVDrawing drawing;
   for (int position = components.Size(); position >= 1; --position) {
     const KIVIProduct_var component(components[position]);
     if (!component || component->IsNull()) continue;
+    if (PrdKeepsPicture(component)) {
+      PrdRedraw(component);
+      continue;
+    }
     // The shapes of a reference that has come take the place of its picture.
     (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(component, /*restore=*/1);
     PrdDrawAnewWhenBlank(component);

@@ -68,6 +68,14 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 // A document has come, has stayed against all expectation, or has left its visualization file.
 // These draw what there is by now, and neither changes what a product has chosen to show.
 
+/// Whether the component shows the visualization file of its part, and has chosen no other shape.
+/// In "ProdMode" the part itself looks the same. So who loads it in that mode, or lets it go,
+/// leaves such a component as it is: there may be a million. It turns to the part when that is
+/// edited, and when somebody asks what it shows (KIVIPrdActivation::ShapeActivated).
+bool PrdShowsPicture(const KIVIProduct_var& component);
+/// The same, of a part that is loaded in "ProdMode".
+bool PrdKeepsPicture(const KIVIProduct_var& component);
+
 /// For components of which it holds the reference. Their fathers' views and the subscribers hear
 /// that they are there.
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);

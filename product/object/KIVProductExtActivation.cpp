@@ -9,6 +9,7 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -16,6 +17,7 @@
 #include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/loading/PrdViews.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/model/KIVPrdSettings.h"
@@ -84,6 +86,15 @@ void KIVProductExt::CatchUpOffView() {
   if (m_mayHaveMissedShapes && !KIVSpecGetUndoRedoMode() && !HasChoiceOfScene()) {
     m_mayHaveMissedShapes = false;
     ShowAsOnOpen();
+  }
+  const auto view = KIVI3DGeoVisu_var::Existing(this);
+  const KIVIPrdRepresentation_var picture =
+      view && view->GiveRep() ? PrdGetVirtualRep(this) : nullptr;
+  if (picture && GetReferenceProduct()) {  // kept when its part was loaded: see PrdShowsPicture
+    PrdForgetVirtualRep(this);
+    i_ConnectRep(picture, this, /*connect=*/0, /*activate=*/1, 1);
+    i_ConnectRep(PrdActivateChosenRep(this), this, /*connect=*/1, /*activate=*/1, 0);
+    KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
   }
   if (!HasMissedItsDocument() || !CanBeDrawn(this)) return;
   m_isConnected ? ConnectAndVisualize(nullptr, 0, 0) : ReinitShapeActivation();

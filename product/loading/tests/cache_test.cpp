@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/frame/KIVIEditor.h"
@@ -12,6 +13,7 @@
 #include "platform/visualization/KIVIVisProperties.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVAsmGraphAnd3DWindow.h"
 #include "product/loading/PrdViews.h"
 #include "product/loading/tests/Loading.h"
@@ -111,6 +113,11 @@ TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
     Must(Switch(line.Root(), mode));
     return std::string(KIVI3DGeoVisu_var(line.Find("Motor.1"))->GiveRep()->Print().ToUtf8());
   };
+  // On view, it shows what it did before, until somebody asks.
+  EXPECT_EQ(motorIn("ProdMode"), "Motor.1\n  KIVVirtualRep\n    cgr triangles(12)\n");
+  KIVILinkableObject_var shape;
+  Must(KIVIProductInSession_var(line.Find("Motor.1"))->GetActiveShapeRep(shape));
+  EXPECT_EQ(shape->GetDocument(), motor.Document());
   EXPECT_EQ(motorIn("ProdMode"), "Motor.1\n  Shape 1\n    cgr triangles(12)\n");
   motor.AddBox(9, 9, 9);
   KIVVisPropertiesValues red;
