@@ -228,7 +228,7 @@ void HandOverBelongings(const KIVBaseUnknown_Associations& moved) {
     for (const KIVISpecObject_var user : users) {
       const KIVIProduct_var product =
           KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));
-      const bool sawItThere = product && moved.IsAssociatedTo(product->GetReferenceProduct());
+      const bool sawItThere = product && moved.WasAssociatedTo(product->GetReferenceProduct());
       if (moved.IsAssociatedTo(user) || (isShared && !sawItThere)) continue;
       KIVSpecReaim(user, [&](KIVISpecObject* target) -> KIVISpecObject_var {
         return source == target ? moved.IsAssociatedTo(i) : nullptr;
@@ -304,10 +304,14 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   (void)partNumbers->RemoveObject(KIVIAlias_var(reference));
   const KIVBaseUnknown_Associations moved = ListMoved(reference, copy);
   TakeIdentities(moved);
-  HandOverBelongings(moved);
-  // The old reference goes last: the positions of its instances would go with it.
+  // The old reference goes last: the positions of its instances, and the faces at which connectors
+  // point, would go with it. An instance that nobody sees keeps it.
+  const KIVISpecObject_var keeper = KIVISpecObject_var(reference)->Instanciate(
+      "", KIVISpecObject_var(reference)->GetFeatContainer());
   const HRESULT result = ReplaceAll(components, copy);
+  keeper->remove(0);
   if (SUCCEEDED(result)) {
+    HandOverBelongings(moved);
     HandOverUsers(reference, copy);
     KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/1);
   } else {

@@ -87,13 +87,12 @@ PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
                   : PrdGetProductOfConnector(connector);
   const KIVIProduct_var reference = m_object && m_owner ? m_owner->GetReferenceProduct() : nullptr;
   m_isOwner = m_object && m_object == m_owner;
-  m_isInRoot =
-      KIVPrdIsItARootProduct(reference) && PrdDocumentOf(reference) == PrdDocumentOf(m_object);
+  m_isInPart = reference && PrdDocumentOf(reference) == PrdDocumentOf(m_object);
 }
 
 KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& product) const {
   if (m_isOwner) return product;
-  KIVDocument* const shown = m_isInRoot ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
+  KIVDocument* const shown = m_isInPart ? PrdDocumentOf(product->GetReferenceProduct()) : nullptr;
   KIVILinkableObject_var object = m_object;
   if (object->IsNull()) object = m_link.Find();  // its document may have been opened again
   if (!object || !shown || shown == PrdDocumentOf(object)) return object;

@@ -50,7 +50,7 @@ class PrdConnectorTarget {
   KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
   KIVIProduct_var m_owner;
   bool m_isOwner = false;   ///< The connector stands for its own product.
-  bool m_isInRoot = false;  ///< The object lies in the document that is shown there.
+  bool m_isInPart = false;  ///< The object lies in the document that is shown there.
   KIVLastingLink m_link;
 };
 

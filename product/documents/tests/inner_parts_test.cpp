@@ -29,6 +29,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -128,6 +129,16 @@ TEST_F(InnerParts, TakeTheirShapesAndJointsIntoDocumentsOfTheirOwn) {
   const TestAssembly alone = TestAssembly::Open(folder.File("Pump.KIVProduct"));
   ExpectWhole(alone.Root());
   EXPECT_EQ(DrawnFaces(alone), 12);
+}
+
+TEST_F(InnerParts, KeepTheirJointsWhenAPartOnViewIsPlacedTwiceAndGetsADocument) {
+  line.Add(line.Root(), line.Find("Pump.1/Bolt.1")->GetReferenceProduct());
+  const ShownRoot shown(line.Root());
+  application.Do([&] {
+    KIVIProduct_var root;
+    Must(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1/Bolt.1"))->Externalize(root));
+  });
+  ExpectWhole(line.Find("Pump.1"));
 }
 
 TEST_F(InnerParts, AreFoundByWhatPointsAtThemFromAbove) {
