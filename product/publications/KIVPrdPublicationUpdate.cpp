@@ -247,9 +247,10 @@ void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification
 }
 
 void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotification*, void*, int) {
-  if (IsNull() || PrdIsFormerTarget(this, m_followed)) return;
-  // A component has taken it along. The path waits for what comes in the place of that.
-  if (PrdHasLostComponentOfTarget(this)) return;
+  if (IsNull()) return;
+  // A component that goes takes its parameters along, and the path leads to what comes in its
+  // place.
+  if (PrdWhatStandsAt(this, m_followed) != PrdAtTechnoTarget::ItsPart) return;
   const KIVISpecAttrAccess_var attributes(this);
   PrdUnsetIfValued(attributes, kPrdTechnoTarget);
   if (KIVISpecAttrKey* const proxy = PrdValuedKey(attributes, kPrdTargetProxy)) {
@@ -272,7 +273,8 @@ void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotifica
 void KIVPrdPublicationUpdate::OnParameterRenamed(const char*, void*, KIVNotification* notification,
                                                  void*, int) {
   const KIVICkeParm_var parameter = ParameterOf(notification);
-  if (IsNull() || !parameter || PrdIsFormerTarget(this, m_followed)) return;
+  if (IsNull() || !parameter) return;
+  if (PrdWhatStandsAt(this, m_followed) == PrdAtTechnoTarget::AnotherPart) return;
   if (!PrdValuedKey(this, kPrdTargetProxy)) PrdKeepParameter(this, parameter);  // older data
   // Where no path can hold the name, the former one stays.
   const KIVUnicodeString path = PrdWithParameterName(PrdTechnoPathOf(this), parameter, GetFather());

@@ -185,21 +185,17 @@ KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication
   return isThere ? reach.product : nullptr;
 }
 
-bool PrdHasLostComponentOfTarget(const KIVISpecObject_var& publication) {
+PrdAtTechnoTarget PrdWhatStandsAt(const KIVISpecObject_var& publication,
+                                  const KIVBaseUnknown* parameter) {
   const PrdInstanceSteps components(PrdTechnoPathOf(publication));
-  const KIVNoLoadScope noLoad;
-  const auto reach = PrdPathReach::Of(publication->GetFather(), components.names + "target");
-  return reach.depth < components.count;
-}
-
-bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnknown* parameter) {
-  const PrdInstanceSteps components(PrdTechnoPathOf(publication));
-  if (components.count == 0) return false;
+  if (components.count == 0) return PrdAtTechnoTarget::ItsPart;
   const KIVNoLoadScope noLoad;
   const auto reach = PrdPathReach::Of(publication->GetFather(), components.names + "target");
   const KIVIProduct_var part =
       reach.depth == components.count ? reach.product->GetReferenceProduct() : nullptr;
-  return part && part != ReferenceHolding(parameter);
+  if (!part) return PrdAtTechnoTarget::Nothing;
+  return part == ReferenceHolding(parameter) ? PrdAtTechnoTarget::ItsPart
+                                             : PrdAtTechnoTarget::AnotherPart;
 }
 
 void PrdKeepParameter(const KIVISpecObject_var& publication, const KIVICkeParm_var& parameter) {

@@ -73,12 +73,14 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 /// publisher's own.
 KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication);
 
-/// Whether a component on the way to that parameter is gone.
-bool PrdHasLostComponentOfTarget(const KIVISpecObject_var& publication);
-
-/// Whether another part has taken the place of the one whose parameter that is. While nothing is
-/// there, or it is switched off, the parameter still is the target.
-bool PrdIsFormerTarget(const KIVISpecObject_var& publication, const KIVBaseUnknown* parameter);
+/// What the path to a parameter leads to, of which the publication has the parameter or had it.
+enum class PrdAtTechnoTarget {
+  ItsPart,
+  AnotherPart,  ///< It has taken the place; the parameter is the target no more.
+  Nothing,      ///< A component on the way is gone or not loaded. The path waits for it.
+};
+PrdAtTechnoTarget PrdWhatStandsAt(const KIVISpecObject_var& publication,
+                                  const KIVBaseUnknown* parameter);
 
 /// Keeps which parameter is meant, whatever name it gets: by a proxy, or in the publication's own
 /// document by the parameter itself.
