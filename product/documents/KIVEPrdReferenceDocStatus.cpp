@@ -20,6 +20,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
@@ -195,18 +196,6 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   return copy;
 }
 
-/// What applications say of the reference, such as its number, holds for its successor.
-void HandOverUsers(const KIVISpecObject_var& reference, const KIVISpecObject_var& successor) {
-  const auto users =
-      TakeList(KIVISpecAttrAccess_var(reference)->ListPointingObjects("KIVISpecObject", nullptr));
-  for (const KIVISpecObject_var user : users) {
-    if (user->GetFeatContainer() == reference->GetFeatContainer()) continue;
-    KIVSpecReaim(user, [&](KIVISpecObject* target) {
-      return reference == target ? successor : KIVISpecObject_var();
-    });
-  }
-}
-
 /// Whether a representation that stays where it is shows the shape too.
 bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
                         const KIVBaseUnknown_Associations& moved) {
@@ -214,22 +203,32 @@ bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
   return std::ranges::any_of(users, [&](const auto& user) { return !moved.IsAssociatedTo(user); });
 }
 
-/// Whatever pointed at a belonging of the reference, such as a connector at a face, points at where
-/// that is now. At a shape that others show too, only those who saw it in the reference do.
-void HandOverBelongings(const KIVBaseUnknown_Associations& moved) {
+/// Whatever pointed at something that has moved points at where that is now: a connector at a face,
+/// a formula at a parameter, the number of the bill at its product. At a shape that others show
+/// too, only those who saw it in the reference do.
+void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i);
     KIVISpecObject_var top = source;
     while (KIVISpecObject_var father = top->GetFather()) top = std::move(father);
-    if (top->Answers<KIVIProduct>()) continue;
-    const bool isShared = IsSharedWithOthers(top, moved);
+    const bool isOwned = top->Answers<KIVIProduct>();
+    const bool isShared = !isOwned && IsSharedWithOthers(top, moved);
+    const auto follows = [&](const KIVISpecObject_var& user) {
+      if (moved.IsAssociatedTo(user)) return false;
+      // The components of the reference, and what is joined to them, follow when they are replaced.
+      if (isOwned) {
+        return user->GetFeatContainer() != source->GetFeatContainer() ||
+               user->Answers<KIVICkeRelation>();
+      }
+      if (!isShared) return true;
+      const KIVIProduct_var product =
+          KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));
+      return product && moved.WasAssociatedTo(product->GetReferenceProduct());
+    };
     const auto users =
         TakeList(KIVISpecAttrAccess_var(source)->ListPointingObjects("KIVISpecObject"));
     for (const KIVISpecObject_var user : users) {
-      const KIVIProduct_var product =
-          KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));
-      const bool sawItThere = product && moved.WasAssociatedTo(product->GetReferenceProduct());
-      if (moved.IsAssociatedTo(user) || (isShared && !sawItThere)) continue;
+      if (!follows(user)) continue;
       KIVSpecReaim(user, [&](KIVISpecObject* target) -> KIVISpecObject_var {
         return source == target ? moved.IsAssociatedTo(i) : nullptr;
       });
@@ -311,8 +310,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   const HRESULT result = ReplaceAll(components, copy);
   keeper->remove(0);
   if (SUCCEEDED(result)) {
-    HandOverBelongings(moved);
-    HandOverUsers(reference, copy);
+    HandOverUsers(moved);
     KIVPrdRealPrivateServices::DeleteLocalRef(reference, /*force=*/1);
   } else {
     (void)partNumbers->AddObject(KIVIAlias_var(reference));

@@ -16,6 +16,10 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
@@ -28,6 +32,7 @@
 #include "product/documents/PrdLegacyLinks.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAccessNumbering.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdComponentFather.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
@@ -37,6 +42,7 @@
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIProductFileSelection.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVIProductNumbering.h"
 #include "product/model/KIVPrdSelectionServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdImportSwitches.h"
@@ -641,6 +647,47 @@ TEST(Externalize, WaitsUntilASharedReferenceHasMoved) {
   EXPECT_EQ(StatusOf(line.Find("Pump.1")), 1);
   EXPECT_EQ(line.Find("Pump.1/Bolt.1")->GetReferenceProduct(),
             line.Find("Bolt.1")->GetReferenceProduct());
+}
+
+TEST(Externalize, TakesNumbersOfTheBillAndFormulasAlong) {
+  TestApplication application;
+  const TestAssembly line("Line");
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame")->GetReferenceProduct();
+  for (const KIVIProduct_var& father : {line.Root(), frame}) {
+    const double size[] = {1, 1, 1};
+    KIVISpecObject_var box;
+    Must(KIVShapeServices::MakeBox(line.Container(), "Box", size, box));
+    line.Add(father, father == frame ? "Foot" : "Cover")
+        ->GetReferenceProduct()
+        ->AddShapeRepresentation(KIVILinkableObject_var(box), "Default");
+  }
+  const KIVICkeParmFactory_var factory = line.Container();
+  const KIVICkeParm_var length = factory->CreateInteger("L", 10);
+  KIVIParmPublisher_var(frame)->Append(length);
+  const KIVISpecAttrAccess_var sum = factory->CreateRelation("Sum", {length});
+  Must(KIVIProductNumbering_var(line.Root())->NumberProducts(/*integerMode=*/1, 0));
+  const auto said = [&] {
+    KIVICkeParm_var ofFoot, ofCover;
+    (void)KIVIAccessNumbering_var(line.Find("Frame.1/Foot.1"))->GetNumber(ofFoot);
+    (void)KIVIAccessNumbering_var(line.Find("Cover.1"))->GetNumber(ofCover);
+    std::string text;
+    for (const KIVICkeParm_var& each :
+         {ofFoot, ofCover, KIVICkeParm_var(sum->GetSpecObject(sum->GetAttrKey("Operands"), 1))}) {
+      text += each ? each->AsString().ConvertToChar() : "nothing";
+      text += " ";
+    }
+    return text;
+  };
+  const std::string before = said();
+  EXPECT_THAT(before, testing::Not(testing::HasSubstr("nothing")));
+  for (const char* const path : {"Cover.1", "Frame.1", "Frame.1/Foot.1"}) {
+    KIVIProduct_var root;
+    application.Do(
+        [&] { Must(KIVIPrdReferenceDocStatus_var(line.Find(path))->Externalize(root)); });
+    EXPECT_EQ(said(), before) << path;
+  }
+  for (int i = 0; i < 3; ++i) line.Undo();
+  EXPECT_EQ(said(), before);
 }
 
 TEST(Externalize, NamesEachPartThatHasTheNumberOfAnother) {
