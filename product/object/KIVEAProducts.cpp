@@ -239,22 +239,11 @@ KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
   return others;
 }
 
-/// Whether the error tells only of part numbers that this reference holds.
-bool ConflictsOnlyWith(KIVError_var error, const KIVIProduct_var& reference) {
-  if (!error || !reference) return false;
-  while (error) {
-    const KIVNameConflictError_var conflict(error);
-    if (!conflict || KIVIAlias_var::Adopt(conflict->GetExistingProduct()) != reference)
-      return false;
-    error = KIVError_var::Adopt(conflict->GetPreviousError());
-  }
-  return true;
-}
-
-/// Whether the reference of these components stays in their assemblies, or in one above, when they
-/// go.
-bool IsUsedBeside(const KIVListValKIVIProduct_var& leaving) {
-  std::unordered_set<KIVIProduct_var> gone;
+/// The reference of these components and all below it, but for what stays in use in their
+/// assemblies or in one above when they go.
+std::unordered_set<KIVIProduct_var> ReferencesGoingWith(const KIVListValKIVIProduct_var& leaving) {
+  std::unordered_set<KIVIProduct_var> gone, going, staying;
+  std::vector<KIVIProduct_var> roots;
   KIVListPtrKIVDocument users;
   for (const KIVIProduct_var& component : leaving) {
     gone.insert(Storing(component));
@@ -263,24 +252,47 @@ bool IsUsedBeside(const KIVListValKIVIProduct_var& leaving) {
     users.Append(document);
     KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
   }
-  const std::unique_ptr<KIVSpecIterator> instances(
-      KIVSpecListInstances(KIVISpecObject_var(leaving[1]->GetReferenceProduct())));
-  for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) {
-    const KIVIProduct_var instance(next);
-    if (gone.contains(instance)) continue;
-    const auto holdsIt = [&](KIVDocument* user) {
-      return !!instance->FindInstance(PrdGiveDocRootProduct(user));
-    };
-    if (std::any_of(users.begin(), users.end(), holdsIt)) return true;
+  for (KIVDocument* const user : users) {
+    // A part that was designed in the context of the assembly points at it, too.
+    const KIVIProduct_var root = PrdGiveDocRootProduct(user);
+    const auto showsIt = [&](const auto& component) { return !!component->FindInstance(root); };
+    if (std::any_of(gone.begin(), gone.end(), showsIt)) roots.push_back(root);
   }
-  return false;
+
+  const auto collect = [&](std::vector<KIVIProduct_var> open, auto& references) {
+    references.insert(open.begin(), open.end());
+    while (!open.empty()) {
+      const KIVIProduct_var assembly = std::move(open.back());
+      open.pop_back();
+      for (const KIVIProduct_var component : PrdAllComponentsOf(assembly)) {
+        if (gone.contains(component)) continue;
+        const KIVIProduct_var below = component->GetReferenceProduct();
+        if (below && references.insert(below).second) open.push_back(below);
+      }
+    }
+  };
+  collect(std::move(roots), staying);
+  collect({leaving[1]->GetReferenceProduct()}, going);
+  std::erase_if(going, [&](const auto& reference) { return staying.contains(reference); });
+  return going;
 }
 
-/// As CheckInsertion for each, but a new version may take the part number of the old one, when that
-/// goes with these components.
+/// Whether the error tells only of part numbers that these references hold.
+bool ConflictsOnlyWith(KIVError_var error, const std::unordered_set<KIVIProduct_var>& references) {
+  while (error) {
+    const KIVNameConflictError_var conflict(error);
+    if (!conflict || !references.contains(KIVIAlias_var::Adopt(conflict->GetExistingProduct())))
+      return false;
+    error = KIVError_var::Adopt(conflict->GetPreviousError());
+  }
+  return true;
+}
+
+/// As CheckInsertion for each, but a new version may take the part numbers of the old one and of
+/// what that uses, when they go with these components.
 HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
                          const KIVIProduct_var& reference) {
-  std::optional<bool> isUsedBeside;
+  std::optional<std::unordered_set<KIVIProduct_var>> going;
   for (const KIVIProduct_var& old : leaving) {
     HRESULT result = KIVPrdDocServices::IsReplacePossibleForSafeSave(old);
     if (SUCCEEDED(result) && old->GetReferenceProduct() != reference) {
@@ -290,9 +302,9 @@ HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
     if (SUCCEEDED(result)) continue;
 
     const KIVError_var error = KIVError::KIVGetLastError(result);
-    if (ConflictsOnlyWith(error, old->GetReferenceProduct())) {
-      if (!isUsedBeside) isUsedBeside = IsUsedBeside(leaving);
-      if (!*isUsedBeside) continue;
+    if (KIVNameConflictError_var(error) && old->GetReferenceProduct()) {
+      if (!going) going = ReferencesGoingWith(leaving);
+      if (ConflictsOnlyWith(error, *going)) continue;
     }
     return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
   }

@@ -21,6 +21,7 @@
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
+#include "product/documents/KIVPrdDocServices.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -162,6 +163,22 @@ TEST_F(Replacing, AllInstancesByAFileFreesTheOldPartNumber) {
       },
       "Line\n  Frame.1\n  Pump.1 (Motor) at 10 0 0\n    Shaft.1\n  Pump.2 (Motor)\n    Shaft.1\n"
       "  Cover.1\n  Pump.3\n");
+}
+
+TEST_F(Replacing, ByTheNextVersionWithPartsOfTheSameNumbers) {
+  const TestAssembly pack("Pack"), next("Next");
+  const TestPart nut("Nut"), newNut("New nut");
+  pack.Add(pack.Root(), nut);
+  const KIVIProduct_var old = line.Add(line.Root(), pack);
+  next.Root()->SetPartNumber("Pack");
+  newNut.Root()->SetPartNumber("Nut");
+  next.Add(next.Root(), newNut);
+  const KIVIProduct_var spare = line.Add(line.Root(), nut);
+  EXPECT_EQ(ErrorKeyOf(Replace(old, next.Root(), -1)), "ProductERR_34");  // the spare stays
+  TestAssembly::Remove(spare);
+  Must(Replace(old, next.Root(), -1));
+  EXPECT_EQ(line.Find("Pack.1/Nut.1")->GetReferenceProduct(), newNut.Root());
+  EXPECT_EQ(KIVPrdDocServices::CheckAndReportPartNumberConflicts(line.Document()), S_OK);
 }
 
 TEST_F(Replacing, LeavesNoComponentToALocalReferenceOfAnotherDocument) {
