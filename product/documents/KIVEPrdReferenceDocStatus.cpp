@@ -340,30 +340,29 @@ class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
   }
 
   // A reference that is shared may be free once its users have moved, hence the further sweeps.
-  // The last one tells why the rest stays.
+  // The last one moves nothing, and tells why the rest stays.
   HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) override {
     HRESULT result = S_OK;
     KIVNameConflictError_var conflicts;
-    auto waiting = TakeList(KIVIProduct_var(this)->GetAllChildren("KIVIProduct"));
-    for (int before = 0; waiting.Size() != before;) {
-      before = waiting.Size();
+    for (bool hasMoved = true; hasMoved;) {
+      hasMoved = false;
       result = S_OK;
       conflicts = nullptr;
       std::unordered_set<KIVIProduct_var> seen;
-      for (const KIVIProduct_var component : std::exchange(waiting, {})) {
+      const auto all = TakeList(KIVIProduct_var(this)->GetAllChildren("KIVIProduct"));
+      for (const KIVIProduct_var component : all) {
         const KIVIProduct_var reference = InternalReferenceOf(component);
         if (!reference || !seen.insert(reference).second) continue;
         KIVIProduct_var root;
         const HRESULT moved = ExternalizeReferenceOf(component, root);
         if (root) newRoots.Append(KIVBaseUnknown_var(root));
-        if (moved == S_OK) continue;
-        if (root) return moved;
-        waiting.Append(KIVBaseUnknown_var(component));
+        if (moved != S_OK && root) return moved;
+        hasMoved |= moved == S_OK;
         if (const KIVNameConflictError_var conflict{KIVError::KIVGetLastError(moved)}) {
           conflict->SetPreviousError(conflicts);
           conflicts = conflict;
         }
-        if (SUCCEEDED(result)) result = moved;
+        if (result == S_OK) result = moved;
       }
     }
     return conflicts ? KIVError::KIVSetLastError(conflicts) : result;

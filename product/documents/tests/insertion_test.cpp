@@ -693,14 +693,16 @@ TEST(Externalize, TakesNumbersOfTheBillAndFormulasAlong) {
 TEST(Externalize, NamesEachPartThatHasTheNumberOfAnother) {
   const TestAssembly line("Line"), pump("Pump"), motor("Motor");
   for (const TestAssembly& assembly : {pump, motor}) {
-    const KIVIProduct_var nut = assembly.Add(assembly.Root(), "Nut");
+    const std::string frame = NameOf(assembly.Root()) + " frame";
+    const KIVIProduct_var nut =
+        assembly.Add(assembly.Add(assembly.Root(), frame.c_str())->GetReferenceProduct(), "Nut");
     assembly.Add(assembly.Root(), nut);
     assembly.Add(assembly.Root(), "Seal");
     line.Add(line.Root(), assembly);
   }
   KIVListValKIVBaseUnknown_var roots;
   const HRESULT result = KIVIPrdReferenceDocStatus_var(line.Root())->ExternalizeAll(roots);
-  EXPECT_EQ(roots.Size(), 2);
+  EXPECT_EQ(roots.Size(), 3);
   std::vector<std::string> names;
   for (KIVNameConflictError_var each = KIVError::KIVGetLastError(result); each;
        each = KIVError_var::Adopt(each->GetPreviousError())) {
