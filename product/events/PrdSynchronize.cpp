@@ -250,8 +250,9 @@ void PrdSynchroProductAndInstances(const KIVIProduct_var& product, KIVISpecObjec
   };
 
   synchronize(product);
+  // A copy without anything of its own shows what its reference has. A view makes a million.
   const std::unique_ptr<KIVSpecIterator> instances(
-      KIVSpecListAllInstances(KIVISpecObject_var(product)));
+      KIVSpecListAllConcreteInstances(KIVISpecObject_var(product)));
   for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) synchronize(instance);
 }
 
