@@ -79,7 +79,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// Late type "KIVCompoundCont"; its members are the applicative containers.
   KIVIContainer_var GetCompoundContainer() const;
 
-  // Neighbours: the open documents with a direct link, in a stable order
+  // Neighbours: the open documents with a direct link, in a stable order. KIVIPointedSymbols also
+  // lists those that are not open.
 
   KIVListPtrKIVDocument IsPointedBy(int = 1) const;
   KIVListPtrKIVDocument IsPointingAt() const;

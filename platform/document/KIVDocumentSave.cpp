@@ -21,6 +21,10 @@ namespace {
 
 using OtherFile = KIVDocumentFile::OtherFile;
 
+bool HasFile(const KIVDocument& document) {
+  return document.IsSaved() && !KIVDocId::IsBareName(document.StorageName());
+}
+
 /// Where a document goes when it is saved under the name it has, a bare one into `folder`.
 KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeString& folder) {
   if (!KIVDocId::IsBareName(document.StorageName())) return document.StorageName();
@@ -29,6 +33,14 @@ KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeStrin
     file += KIVUnicodeString(".") + document.IsA();
   }
   return KIVDocId::FullPath(KIVMakePath(folder, file));
+}
+
+/// Beside a document that uses this one and has a file; the working folder while none has.
+KIVUnicodeString FolderAmongUsers(const KIVDocument& document) {
+  for (const KIVDocument* const user : document.IsPointedBy()) {
+    if (HasFile(*user)) return KIVDocId::FolderOf(user->StorageName());
+  }
+  return "";
 }
 
 /// An open goes by the suffix, where that names a type: such a file would not open again.
@@ -70,8 +82,9 @@ class SaveRun {
     for (KIVDocument* const document : m_documents) document->State().savingAs = "";
   }
 
+  /// Without a path, the document goes where its users look for it.
   HRESULT Run(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile) {
-    Collect(document, path);
+    Collect(document, path.IsEmpty() ? PathBeside(document, FolderAmongUsers(document)) : path);
     if (const HRESULT result = CheckPaths(); FAILED(result)) return result;
     for (std::size_t i = m_documents.size(); i-- > 0;) {
       const HRESULT result = Write(*m_documents[i], i == 0 ? otherFile : OtherFile::Refuse);
@@ -95,8 +108,8 @@ class SaveRun {
   }
 
   static bool NeedsFile(const KIVDocument& document) {
-    const bool hasFile = document.IsSaved() && !KIVDocId::IsBareName(document.StorageName());
-    return !hasFile && document.SaveOperationAllowed() && document.State().savingAs.IsEmpty();
+    return !HasFile(document) && document.SaveOperationAllowed() &&
+           document.State().savingAs.IsEmpty();
   }
 
   KIVUnicodeString PathBeside(const KIVDocument& document, const KIVUnicodeString& folder) const {
@@ -210,11 +223,13 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
   if (!CanSave(document) || document->StorageName().IsEmpty()) {
     return KIVError::GetReturn(KIVReturnFailure);
   }
-  const KIVUnicodeString path = ProposedPath(*document, "");
   // Since the open the user may have got the right to write it.
   if (document->State().isReadOnlyByFile) (void)document->ComputeReadOnly();
-  if (document->IsReadOnly() && document->IsSaved()) return Listed(Fail(WhyUnwritable(path), path));
-  return SaveAt(*document, path, OtherFile::Refuse);
+  if (document->IsReadOnly() && document->IsSaved()) {
+    const KIVUnicodeString path = document->StorageName();
+    return Listed(Fail(WhyUnwritable(path), path));
+  }
+  return SaveAt(*document, /*path=*/"", OtherFile::Refuse);
 }
 
 HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeString& path,

@@ -83,6 +83,14 @@ TEST_F(Saving, GivesPointedDocumentsTheirFilesFirst) {
   }));
 }
 
+TEST_F(Saving, PutsANewDocumentBesideOneThatUsesIt) {
+  KIVDocument *line = New("Line"), *bolt = New("Bolt");
+  SaveAs(line, "Line");
+  Use(line, bolt);
+  ASSERT_EQ(Services::Save(bolt), S_OK);
+  EXPECT_EQ(bolt->StorageName(), PathOf("Bolt"));
+}
+
 TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
   folder.Write("Pump.Test", "somebody's work");
   KIVDocument *line = New("Line"), *pump = New("Pump");
