@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "platform/document/KIVIDocId.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -117,6 +118,7 @@ void PrdGraphDisplay::NoteAdded(const KIVIProduct_var& father, const KIVIProduct
 void PrdGraphDisplay::NoteReused(const KIVIProduct_var& instance) { m_reused.push_back(instance); }
 
 void PrdGraphDisplay::RecordForUndo() {
+  const KIVSpecUpkeepScope noStepOfItsOwn;  // a merge may have found all as it should be
   if (m_documentRoot) PrdRecordForUndo<BuildRecord>(m_documentRoot, m_documentRoot, m_filled);
 }
 

@@ -237,6 +237,7 @@ TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), loaded);
   EXPECT_FALSE(file.Document()->GetDirty()) << "it may be read-only";
+  application.Do([&] { EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK); });  // no step: nothing is new
   line.Undo();
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), old);
