@@ -80,7 +80,10 @@ HRESULT AskDeleteProviders(const KIVBaseUnknown* object, bool& mayRemove) {
   HRESULT result = providers.empty() ? S_FALSE : S_OK;
   for (const auto& provider : providers) {
     unsigned char may = 1;
-    if (FAILED(provider->MayRemove(feature, may))) result = E_FAIL;
+    if (FAILED(provider->MayRemove(feature, may))) {
+      result = E_FAIL;
+      may = 0;  // who cannot be reached may have a reason to forbid it
+    }
     mayRemove = may;
     if (!mayRemove) break;
   }

@@ -10,6 +10,10 @@ class KIVPrdReferenceNode;
 
 /// Supplies what a KIVPrdGraph needs while it builds products. Answered by the application, on the
 /// late type that is named like the graph.
+///
+/// A failure costs the one node: the build goes on, and KIVPrdGraph::Open answers S_FALSE. An
+/// instance whose InstanceFound has failed stays too, but the next merge does not know it again and
+/// adds a second one. To have all taken back, throw.
 KIV_INTERFACE(KIVIPrdGraphDecode, "{D6925B0A-6A01-11D5-A3CA-00D0B7668DB6}")
 class KIVIPrdGraphDecode : public virtual KIVBaseUnknown {
  public:

@@ -23,11 +23,13 @@ class KIVIIconProvider : public virtual KIVBaseUnknown {
   virtual HRESULT GetIcon(KIVBaseUnknown* object, KIVUnicodeString& icon) = 0;
 };
 
-/// Can forbid the deletion of an object.
+/// Can forbid that the user cuts or deletes an object through the clipboard (KIVSpecClipboard). A
+/// program that calls KIVIAProducts::Remove decides for itself and is not asked about. Who has to
+/// refuse every removal subscribes to KIVTransactionEnd and throws: that takes the command back.
 KIV_INTERFACE(KIVIPrdDeleteProvider, "{91BE5E5C-0CBE-4BDB-A125-B8CFEC1CD0A3}")
 class KIVIPrdDeleteProvider : public virtual KIVBaseUnknown {
  public:
-  /// `may` is preset to 1.
+  /// `may` is preset to 1. A failure forbids it too.
   virtual HRESULT MayRemove(KIVBaseUnknown* object, unsigned char& may) = 0;
 };
 
