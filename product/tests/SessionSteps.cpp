@@ -242,7 +242,7 @@ constexpr Step kSessionSteps[] = {
     {"unload", 4, Step::kSession, Unload},
     {"unload a shape", 4, Step::kSession, UnloadShape},
     {"load", 6, Step::kSession, Load},
-    {"visualization mode", 8, Step::kSession,
+    {"visualization mode", 12, Step::kSession,
      [](Workshop& shop) { return SwitchMode(shop, "VisuMode"); }},
     {"product mode", 12, Step::kSession,
      [](Workshop& shop) { return SwitchMode(shop, "ProdMode"); }},

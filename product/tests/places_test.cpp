@@ -157,11 +157,11 @@ class Colleagues {
     }
     const TestAssembly pump = Open("Pump");
     const std::string before = Describe(pump);
-    application.Do([&] { ExchangeIn(pump); });
+    application.Do([&] { ExchangeIn(pump); });  // no step, when a merge finds nothing new
     EXPECT_EQ(Describe(pump), before) << m_story;
-    pump.Undo();
+    Must(pump.Document()->Undo());
     EXPECT_EQ(Describe(pump), before) << m_story << ", undone";
-    pump.Redo();
+    Must(pump.Document()->Redo());
     m_folder.Write("story", m_story);
     pump.Save(m_folder);
     if (open == 1) Open("Line").Save(m_folder);
@@ -177,12 +177,12 @@ class Colleagues {
     const std::string before = m_folder.Read("before");
     EXPECT_EQ(Describe(plant), before) << m_story;
     for (int round = 0; round < 2; ++round) {
-      pump.Undo();
+      Must(pump.Document()->Undo());
       EXPECT_EQ(Describe(plant), before) << m_story << ", undone";
-      pump.Redo();
+      Must(pump.Document()->Redo());
       EXPECT_EQ(Describe(plant), before) << m_story << ", redone";
     }
-    pump.Undo();
+    Must(pump.Document()->Undo());
     m_folder.Write("story", m_story + ", undone");
     plant.Save(m_folder);
     pump.Save(m_folder);
