@@ -17,7 +17,6 @@
 #include "product/loading/PrdVisualChildren.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdObjectFunctors.h"
-#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 
 namespace {
@@ -67,7 +66,7 @@ void RemoveComponents(KIVBaseUnknown* father, KIV3DBagRep& bag,
 bool InheritsLook(const KIVIPrdLocalGraphicProperties_var& instance, KIVVisPropertyType type,
                   int geometryType) {
   KIVVisPropertiesValues values;
-  return instance && !SceneOf(instance.GetComponent()) &&
+  return instance &&
          instance->GetLocalPropertiesAtt(values, type, geometryType, 0, 0) == KIVVisNotSet;
 }
 

@@ -434,6 +434,17 @@ TEST_F(Scene, OfAnAssemblyAboveLosesTheColoursThatWereGivenInOneBelow) {
   EXPECT_EQ(Machine::Scene(), before);
 }
 
+TEST_F(Scene, TakesALookFromTheDesignAlsoThroughAnAssemblyThatIsInATemporaryScene) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  const ShownRoot shown(plant.Root());
+  KIVITransientModel_var temporary;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), temporary));
+  Paint(pump.Find("Bolt.1"), KIVVisColor, kRed);
+  temporary = nullptr;
+  EXPECT_EQ(ColorIn(BagOf(plant.Find("Line.1/Pump.1/Bolt.1"))->GetValues()), kRed);
+}
+
 TEST_F(Scene, HasTheNextShapeInEachOccurrenceWhenOnlyTheLossOfTheFirstOpensItsFile) {
   const TemporaryFolder folder;
   std::optional<ShownRoot> shown(line.Root());
