@@ -80,6 +80,7 @@ void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(root)) {
     const bool staysAsItIs = isCurrent && PrdKeepsPicture(instance);
     (staysAsItIs ? data.pictures : data.instances).Append(instance);
+    if (staysAsItIs) PrdTellOfKeptPicture(instance, /*hasCome=*/false);
   }
   for (int position = data.instances.Size(); position >= 1; --position) {
     const KIVIProduct_var instance(data.instances[position]);
@@ -160,6 +161,9 @@ void Finish(KIVPrdUnloadData& data) {
     PrdShowComponentsAnew(data.instances);
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);
+  for (const KIVIProduct_var picture : data.pictures) {
+    if (!picture->IsNull()) PrdTellOfKeptPicture(picture, /*hasCome=*/true);
+  }
   KIVPrdLoadServices::RefreshNavigation(&data.pictures);
 }
 

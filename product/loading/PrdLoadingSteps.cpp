@@ -205,12 +205,25 @@ bool PrdKeepsPicture(const KIVIProduct_var& component) {
   return part && SUCCEEDED(part->GetLoadMode(mode)) && mode == kPrdProdMode;
 }
 
+void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome) {
+  const KIVIProduct_var father = component->GetFatherProduct();
+  if (!father) return;
+  const KIVPrdLogLock noUndo;
+  if (hasCome) {
+    PrdRaise<KIVPrdProductAddedNotification>(PrdForThisProduct, father, component);
+  } else {
+    PrdRaise<KIVPrdProductRemovedNotification>(PrdForThisProduct, father, component)
+        ->SetReinitVisuNotif();
+  }
+}
+
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
   const KIVDrawing drawing;
   for (int position = components.Size(); position >= 1; --position) {
     const KIVIProduct_var component(components[position]);
     if (!component || component->IsNull()) continue;
     if (PrdKeepsPicture(component)) {
+      PrdTellOfKeptPicture(component, /*hasCome=*/true);
       PrdRedraw(component);
       continue;
     }

@@ -76,6 +76,9 @@ bool PrdShowsPicture(const KIVIProduct_var& component);
 /// The same, of a part that is loaded in "ProdMode".
 bool PrdKeepsPicture(const KIVIProduct_var& component);
 
+/// The subscribers hear all the same that it has come, or is about to leave.
+void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome);
+
 /// For components of which it holds the reference. Their fathers' views and the subscribers hear
 /// that they are there.
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
