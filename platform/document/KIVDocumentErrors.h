@@ -24,6 +24,7 @@ inline constexpr const char* kTooDeep = "ERR_2010";
 inline constexpr const char* kLostObject = "ERR_2011";
 inline constexpr const char* kNoFolder = "ERR_2014";
 inline constexpr const char* kOtherEnding = "ERR_2015";
+inline constexpr const char* kNoSuchExport = "ERR_2016";
 
 using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 

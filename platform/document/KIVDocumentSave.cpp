@@ -206,13 +206,14 @@ HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVStr
   if (const auto manager = KIVInstantiate<KIVIExportTypeManager>(managerType.c_str())) {
     return manager->ExportData(&document, path);
   }
+  const auto refuse = [&] { return Listed(Fail(kNoSuchExport, {path, document.IsA()})); };
   const KIVIDataObject_var data(&document);
-  if (!data || !data->QueryGetData(format)) return KIVError::GetReturn(KIVReturnFailure);
+  if (!data || !data->QueryGetData(format)) return refuse();
 
   std::ostringstream text;
   data->ExportData(format, static_cast<std::ostream*>(&text));
   // A format that is listed but has no converter writes nothing.
-  if (text.view().empty()) return KIVError::GetReturn(KIVReturnFailure);
+  if (text.view().empty()) return refuse();
   return SUCCEEDED(KIVWriteFile(KIVToPath(path), text.view())) ? S_OK
                                                                : Listed(KIVFailToWrite(path));
 }

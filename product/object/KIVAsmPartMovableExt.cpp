@@ -198,7 +198,9 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       const KIVIMovable_var father = product->GetFatherProduct();
       if (!father || FAILED(InAxesOf(father->GetPosition(relativeTo), local))) return E_FAIL;
     }
-    if (!MakeIsometry(local)) return E_INVALIDARG;
+    if (!MakeIsometry(local)) {
+      return PrdRefuse("ProductERR_833", {PrdInstanceNameOf(product)}, E_INVALIDARG);
+    }
     RecordInitialPosition();
 
     const KIVITransientModel_var scene = SceneOf(GetImpl());

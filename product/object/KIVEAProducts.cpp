@@ -99,6 +99,7 @@ HRESULT HasNone(const KIVIProduct_var& father, const KIVVariant& item) {
 
 /// Who only tries names is not told why one that is taken is refused.
 HRESULT WhyNotNamed(const KIVIProduct_var& component, const KIVUnicodeString& name, HRESULT code) {
+  if (component->IsNull()) return WithReason(code, "ProductERR_832", {});
   const KIVIProduct_var father = component->GetFatherProduct();
   if (!father) return WithReason(code, "ProductERR_825", {name});
   if (!PrdHolderOf(InstanceNamesOf(father), name)) return code;

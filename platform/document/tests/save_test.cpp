@@ -286,7 +286,8 @@ TEST_F(Saving, AnExportLeavesTheDocumentWhatItWas) {
   } cases[] = {{"txt", "A.Test"}, {"stp", "converted"}, {"igs", ""}, {"unknown", ""}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.format);
-    EXPECT_EQ(Services::SaveAs(a, folder.File(c.format), c.format), *c.content ? S_OK : E_FAIL);
+    EXPECT_EQ(LastError(Services::SaveAs(a, folder.File(c.format), c.format)),
+              *c.content ? "success" : "ERR_2016");
     EXPECT_EQ(folder.Has(c.format), *c.content != 0);
     EXPECT_EQ(folder.Read(c.format), c.content);
   }

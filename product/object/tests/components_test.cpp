@@ -240,6 +240,13 @@ TEST_F(Components, OneThatIsGoneCannotBeAddedAgain) {
   EXPECT_FALSE(line.Root()->AddProduct(gone, nullptr));
 }
 
+TEST_F(Components, OneWhoseDocumentWasClosedTellsThatInsteadOfTakingAName) {
+  const TestAssembly plant("Plant");
+  const KIVIAProduct_var stale(plant.Add(plant.Root(), "Line"));
+  Must(KIVDocumentServices::Remove(plant.Document()));
+  EXPECT_EQ(ErrorKeyOf(stale->SetName("Line B")), "ProductERR_832");
+}
+
 TEST_F(Components, RulesHearOfEachThatComesOrGoes) {
   struct Listener : KIVIInstanceListener {
     HRESULT SpecificEvent(const KIVIInstance_var& target, const KIVBaseUnknown_var& event,

@@ -108,7 +108,7 @@ TEST_F(Positions, AMoveInAnAssemblyThatOneBelowHasPosedStaysInTheUpperOne) {
 TEST_F(Positions, WhereNothingCanStandNothingIsPlaced) {
   const KIVMathTransformation flat(KIVMath3x3Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 0}), {});
   for (const KIVMathTransformation& place : {flat, Shift(std::nan(""), 0, 0)}) {
-    EXPECT_EQ(Movable("Pump.1")->SetPosition(place, nullptr), E_INVALIDARG);
+    EXPECT_EQ(ErrorKeyOf(Movable("Pump.1")->SetPosition(place, nullptr)), "ProductERR_833");
   }
   EXPECT_EQ(line.Dump(), kAsBuilt);
 }
