@@ -81,6 +81,13 @@ int AddCallback(T* subscriber, KIVBaseUnknown* publisher, const char* event,
   return AddCallback(subscriber, publisher, event, KIVCallback(call), data);
 }
 
+template <class T, class Owner>
+int AddCallback(const KIV_var<T>& subscriber, KIVBaseUnknown* publisher, const char* event,
+                void (Owner::*method)(const char*, void*, KIVNotification*, void*, int),
+                void* data = nullptr) {
+  return AddCallback(subscriber.Get(), publisher, event, method, data);
+}
+
 /// Does nothing for an identifier that is not one of this subscriber's. The publisher may be null.
 void RemoveCallback(KIVBaseUnknown* subscriber, KIVBaseUnknown* publisher, int id);
 /// Ends this subscriber's subscriptions to the publisher. Null event: to every event; null data:

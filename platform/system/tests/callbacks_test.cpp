@@ -16,7 +16,7 @@ KIV_INTERFACE(ITestWatcher, "")
 class ITestWatcher : public virtual KIVBaseUnknown {
  public:
   int Watch(KIVBaseUnknown* publisher) {
-    return AddCallback(this, publisher, "TestPing", &ITestWatcher::OnPing, &seen);
+    return AddCallback(ITestWatcher_var(this), publisher, "TestPing", &ITestWatcher::OnPing, &seen);
   }
   std::vector<void*> seen;
 
