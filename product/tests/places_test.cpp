@@ -380,6 +380,43 @@ TEST_F(JointsAbove, FindTheConnectorInAnOpenAssemblyAlsoWhereThePartHasOneOnTheS
   EXPECT_EQ(Describe(TestAssembly::Open(plantFile)), before);
 }
 
+TEST_F(JointsAbove, LeadIntoTheirOwnFolderWhenItWasCopiedAlsoWhileTheOriginalIsOpen) {
+  application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Bolt.1")); });
+  plant.Save(folder);
+  const TemporaryFolder copied;
+  std::filesystem::copy(folder.Path(), copied.Path());
+
+  const TestAssembly copy = TestAssembly::Open(copied.File("Plant.KIVProduct"));
+  EXPECT_EQ(Describe(copy), Describe(plant));
+  const KIVIConnection_var joint(ConnectionsOf(copy.Root())[1]);
+  const KIVIConnector_var end(TakeList(joint->ListConnectors(nullptr))[1]);
+  EXPECT_EQ(end->GiveReferenceObject()->GetDocument()->StorageName(), copied.File("Bolt.KIVPart"));
+}
+
+TEST_F(JointsAbove, TakeACopiedPartFileForAVariantOnceItHasANumberOfItsOwn) {
+  plant.Save(folder);
+  std::filesystem::copy(folder.Path() / "Bolt.KIVPart", folder.Path() / "Screw.KIVPart");
+  const TestAssembly screw = TestAssembly::Open(folder.File("Screw.KIVPart"));
+  KIVIAProduct_var variant;
+  const auto insert = [&] {
+    return KIVIAProducts_var(pump.Root())
+        ->AddComponent(KIVIAProduct_var(screw.Root()), variant.Out());
+  };
+  EXPECT_EQ(ErrorKeyOf(insert()), "ProductERR_34");
+  screw.Root()->SetPartNumber("Screw");
+  application.Do([&] { Must(insert()); });
+  application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Screw.1")); });
+
+  const std::string before = Describe(plant);
+  plant.Reopen(folder);
+  EXPECT_EQ(Describe(plant), before);
+  for (const char* part : {"Bolt", "Screw"}) {
+    const KIVIProduct_var component = plant.Find(std::string("Line.1/Pump.1/") + part + ".1");
+    EXPECT_EQ(PrdReferenceDocumentOf(component)->StorageName(),
+              folder.File(std::string(part) + ".KIVPart"));
+  }
+}
+
 TEST_F(JointsAbove, LeadBackWhenAnExchangeTwoLevelsBelowIsUndone) {
   application.Do([&] { Join(plant, plant.Find("Line.1/Pump.1/Head.1/Bolt.1")); });
   WriteNote(line.Find("Pump.1/Head.1/Bolt.1"));
