@@ -24,8 +24,12 @@ void AddValve(KIVApplication& application, const char* file) {
   }));
 
   // An edit may change more than the document that it began in.
-  for (KIVDocument* document : KIVSession::GetPtrSession()->GetDocuments()) {
-    if (document->GetDirty()) Must(KIVDocumentServices::Save(document));
+  const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
+  for (KIVDocument* document : documents) {
+    if (document->GetDirty()) (void)KIVDocumentServices::Save(document);
+  }
+  for (KIVDocument* document : documents) {
+    if (document->GetDirty()) Must(KIVDocumentServices::Save(document));  // tells why it can't be
   }
 
   const KIVIAsmBom_var bill = components;

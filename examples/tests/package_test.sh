@@ -17,6 +17,12 @@ done
 
 extension/supplier | tee printed
 grep -q '^  \. From Acme ' printed
+test "$(extension/joint | xargs)" = "25 35 25 45"  # joined, higher, undone, changed meanwhile
+test "$(extension/bracket | xargs)" = "20 30 40"   # as high as the pump, once more, and moved
+
+extension/import | tee printed
+grep -Eq "^! 4 +! M8/20 +! Hex bolt +! Acme +!" printed
+extension/text Press.KIVProduct | grep -q '_InstanceName = "Upper"'
 
 for valves in 2 3; do
   minimal/line | tee printed

@@ -7,7 +7,7 @@ class KIVIConnector;
 class KIVNotification;
 
 /// How a connector tells the objects that use it what has happened. `connector` may be null in
-/// every operation.
+/// every operation. That a component was moved is told by KIVPrdMovedNotification alone.
 KIV_INTERFACE(KIVICstChanged, "{54B063F4-C393-11D3-A942-006094EB304A}")
 class KIVICstChanged : public virtual KIVBaseUnknown {
  public:
