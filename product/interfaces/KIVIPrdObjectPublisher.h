@@ -14,11 +14,11 @@ class KIVISpecObject;
 KIV_INTERFACE(KIVIPrdObjectPublisher, "{4E69D249-A6FC-11D2-9433-0008C7194B40}")
 class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
  public:
-  /// Makes a publication. It takes a connector or a parameter of this product or of one below it, a
-  /// publication of a component, or null for a name without a target. For geometry,
-  /// KIVIProduct::AddConnector makes the connector. 0 when the name is bad or taken. It is 0 too
-  /// for an object that cannot be published: the publication is then there, without a target.
-  /// KIVError::KIVGetLastError(E_FAIL) tells the reason of a 0.
+  /// Makes a publication. It takes a connector, a face or a parameter of this product or below it
+  /// (a face there as the path by which it was picked), a publication of a component, or null for a
+  /// name without a target. 0 when the name is bad or taken. It is 0 too for what cannot be
+  /// published: the publication is then there, without a target. KIVError::KIVGetLastError(E_FAIL)
+  /// tells the reason of a 0.
   ///
   /// KIVIPrdAppFactory::ListInverseLinks tells who follows a publication.
   virtual int Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) = 0;

@@ -9,12 +9,15 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVICkeParm.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmStartUpsFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdPresence.h"
@@ -85,10 +88,9 @@ HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object)
   return editable->SetTechnoPath(path);
 }
 
-/// The product at which the reference itself shows what the connector leads to. Empty for one from
-/// outside of it.
-KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, KIVBaseUnknown* connector) {
-  const KIVIProduct_var owner = PrdGetProductOfConnector(connector);
+/// The product at which the reference itself shows what the owner of a connector leads to. Empty
+/// for one from outside of it.
+KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, const KIVIProduct_var& owner) {
   for (KIVISpecObject_var product = owner; product; product = product->GetReference()) {
     if (product->GetRootFather() == reference) return product;
   }
@@ -101,13 +103,37 @@ KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, KIVBaseUnknown*
 /// pointer at the other would lead nowhere once the reference is opened alone.
 KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
   if (!object->IsAKindOf("CONNECTOR")) return object;
-  const KIVISpecObject_var place = PlaceInside(reference, object);
+  const KIVISpecObject_var place = PlaceInside(reference, PrdGetProductOfConnector(object));
   if (!place) return nullptr;
   for (KIVISpecObject_var connector(object); connector; connector = connector->GetReference()) {
     if (PrdGetProductOfConnector(connector) == place) return connector;
   }
   // It has none yet when the connector was made on the instance.
   return PrdConnectorTarget(object).ConnectTo(place);
+}
+
+bool HasShapeOf(const KIVIProduct_var& reference, const KIVISpecObject_var& face) {
+  KIVListValKIVBaseUnknown_var shapes;
+  for (const KIVIPrdRepresentation_var shown : PrdRepsIn(PrdMainBagOf(reference))) {
+    if (shown) (void)KIVPrdRepServices::ListShapeAndRoots(shown, shapes);
+  }
+  for (KIVISpecObject_var owner = face; owner; owner = owner->GetFather()) {
+    if (shapes.Locate(owner)) return true;
+  }
+  return false;
+}
+
+/// For a face, a connector on it: at the component through which it was picked, else at the
+/// reference itself. Empty when that does not show it. Any other object as it is.
+KIVBaseUnknown_var ConnectorOn(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
+  const auto* const picked = dynamic_cast<KIVPathElement*>(object->GetImpl());
+  KIVBaseUnknown* const face = picked ? picked->GetLeafElement() : object;
+  if (!face || !face->IsAKindOf("KIVGeometry")) return object;
+  const KIVIProduct_var seenAt(picked ? picked->FindElement(IID_KIVIProduct) : nullptr);
+  const KIVIProduct_var place =
+      seenAt ? KIVIProduct_var(PlaceInside(reference, seenAt)) : reference;
+  if (!place || !HasShapeOf(place->GetReferenceProduct(), face)) return nullptr;
+  return place->AddConnector(face, nullptr);
 }
 
 }  // namespace
@@ -167,7 +193,7 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
   };
   const bool isConnector = object && object->IsAKindOf("CONNECTOR");
   if (!reference || (lower && !CanReach(lower)) ||
-      (isConnector && !PlaceInside(reference, object))) {
+      (isConnector && !PlaceInside(reference, PrdGetProductOfConnector(object)))) {
     return refuse("ProductERR_829");
   }
 
@@ -199,7 +225,8 @@ int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnk
   const KIVISpecObject_var publication = PrdFindPublication(this, name);
   if (!object || !reference || !publication) return 0;
 
-  const KIVBaseUnknown_var inside = InsideReference(object, reference);
+  const KIVBaseUnknown_var target = ConnectorOn(object, reference);
+  const KIVBaseUnknown_var inside = target ? InsideReference(target, reference) : nullptr;
   if (!inside) return 0;
   if (reference == this) {
     if (FAILED(SetTarget(publication, inside))) return 0;
@@ -212,7 +239,7 @@ int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnk
   // The copy shows the new target by itself, unless it has been given one of its own.
   const KIVPrdPublicationExt_var shown = KIVPrdPublicationExt::Of(publication);
   if (KIVSpecIsLocalValue(publication, kPrdKeys.PUBLISHING_Pointage) == S_OK) {
-    return SUCCEEDED(SetTarget(publication, object));
+    return SUCCEEDED(SetTarget(publication, target));
   }
   shown->JoinTarget();
   return 1;

@@ -3,6 +3,7 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVCacheSetting.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/tree/KIVINavigateObjectModify.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -89,6 +90,25 @@ TEST_F(Publishing, ARefusalChangesNothing) {
   EXPECT_THAT(NamesOf(pump.Root()), ElementsAre("Seat", "Size"));
   EXPECT_EQ(SeatPath(), "Bolt.1!Head");
   EXPECT_EQ(Describe(Published(pump.Root(), "Size")), "L");
+}
+
+TEST_F(Publishing, TakesAFaceOfItsOwnOrOneThatWasPickedOnAComponent) {
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(bolt.box, "Face.5");
+  KIVPathElement picked(pump.Root());
+  picked.AddChildElement(pump.Find("Bolt.1"));
+  picked.AddChildElement(face);
+  EXPECT_EQ(Publisher(bolt.Root())->Publish("Side", face), 1);
+  EXPECT_EQ(Publisher(pump.Root())->Publish("Side", &picked), 1);
+  EXPECT_EQ(Publisher(ShownPump())->Publish("Shown", &picked), 1);
+  for (const char* const name : {"Side", "Shown"}) {
+    EXPECT_EQ(Describe(Published(pump.Root(), name)), "Face.5 of Bolt.1");
+  }
+
+  const KIVIProduct_var cap = pump.Add(pump.Root(), "Cap"), lid = pump.Add(pump.Root(), "Lid");
+  Must(KIVIProductRep_var(cap->GetReferenceProduct())->AddShape(face->GetName_B(0), "Hull"));
+  for (const KIVIProduct_var& other : {pump.Root(), lid, PublishingPart("Nut").Root()}) {
+    EXPECT_EQ(Publisher(other)->Publish("Foreign", face), 0) << NameOf(other);
+  }
 }
 
 TEST_F(Publishing, AProductOnTheWayMayPublishTheSameName) {
