@@ -5,9 +5,11 @@
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -18,9 +20,11 @@
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/publications/PrdPublicationLinks.h"
 
@@ -49,6 +53,19 @@ HRESULT FindInputTarget(const KIVIPrdContextInput_var& input, const KIVIProduct_
 }
 
 }  // namespace
+
+HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
+                                              const KIVUnicodeString& path,
+                                              KIVIConnector_var& connector) {
+  connector = product ? product->AddConnector(nullptr, nullptr) : nullptr;
+  const KIVISpecObject_var feature(connector);
+  if (!feature) return E_FAIL;
+  const KIVISpecAttribute_var attribute =
+      feature->AddAttribute("_TechnoLinkAttr", tk_techno, KIVAttrIn);
+  if (!attribute) return E_FAIL;
+  return KIVISpecAttrTechno_var(feature)->SetPath(attribute->GetKey(),
+                                                  PrdStepsMeantToday(product, path));
+}
 
 void KIVPrdPrivateServices::AddPathToConnection(const KIVIConnection_var& connection,
                                                 const KIVUnicodeString& familyPath,

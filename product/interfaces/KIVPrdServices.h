@@ -87,11 +87,15 @@ class KIVPrdServices {
 
   // PrdConnectorOwners.cpp
 
-  /// A new connector of the product, whose target is given by a path or by a stored link.
+  /// A new connector of the product, whose target is given by a stored link.
+  static HRESULT CreateConnectorByLink(const KIVIProduct_var& product, const _SEQUENCE_octet& link,
+                                       KIVIConnector_var& connector);
+
+  // PrdConnectorEdits.cpp
+
+  /// The same by a path, with the names that components and publications have today.
   static HRESULT CreateConnectorByLink(const KIVIProduct_var& product,
                                        const KIVUnicodeString& technoPath,
-                                       KIVIConnector_var& connector);
-  static HRESULT CreateConnectorByLink(const KIVIProduct_var& product, const _SEQUENCE_octet& link,
                                        KIVIConnector_var& connector);
 
   // PrdConnectors.cpp

@@ -417,3 +417,10 @@ KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& component) {
   return PrdNameInPaths(component ? component->GetFatherProduct() : nullptr, PrdNamed::Component,
                         name);
 }
+
+KIVUnicodeString PrdNameMeantToday(const KIVIProduct_var& product, PrdNamed kind,
+                                   const KIVUnicodeString& name) {
+  const KIVUnicodeString spelled = PrdNameInPaths(product, kind, name);
+  return spelled == name || !Has(product->GetReferenceProduct(), KeyOf(kind, name)) ? name
+                                                                                    : spelled;
+}

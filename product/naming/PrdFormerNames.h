@@ -37,3 +37,8 @@ KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name);
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& component);
+
+/// For a name that a program has put into a path: the spelling of what has that name today. The
+/// same name when nothing has it.
+KIVUnicodeString PrdNameMeantToday(const KIVIProduct_var& product, PrdNamed kind,
+                                   const KIVUnicodeString& name);

@@ -99,12 +99,19 @@ HRESULT KIVPrdVirtualLinkAdapter::GetPointingAttributeValue(KIVISpecAttrKey* key
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::GetFullPath(KIVUnicodeString& path) {
-  return GetPointingAttributeValue(PointingKey(), path);
+  const HRESULT result = GetPointingAttributeValue(PointingKey(), path);
+  const KIVNoLoadScope noLoad;
+  KIVIProduct_var relay;
+  if (SUCCEEDED(result)) (void)GetRelay(this, relay);
+  if (relay) path = PrdStepsMeantToday(relay, path, /*isStored=*/true);
+  return result;
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::SetFullPath(const KIVUnicodeString& path) {
   const KIVNoLoadScope noLoad;
-  return StorePath(PointingKey(), path);
+  KIVIProduct_var relay;
+  (void)GetRelay(this, relay);
+  return StorePath(PointingKey(), relay ? PrdStepsMeantToday(relay, path) : path);
 }
 
 /// The next rename may come before anybody resolves the link, also after an undo.
@@ -142,7 +149,8 @@ HRESULT KIVPrdVirtualLinkAdapter::SetPublicPath(const KIVUnicodeString& path) {
 HRESULT KIVPrdVirtualLinkAdapter::SetPrivatePath(const KIVUnicodeString& path) {
   KIVUnicodeString publicPart;
   (void)GetPublicPath(publicPart);
-  return SetFullPath(publicPart + path);
+  const KIVNoLoadScope noLoad;
+  return StorePath(PointingKey(), publicPart + path);
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::GetUpdateStamp(int& stamp) {

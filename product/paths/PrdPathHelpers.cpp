@@ -35,6 +35,27 @@ KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicod
   return KIVUnicodeString(text.substr(0, start)) + name + KIVUnicodeString(text.substr(end));
 }
 
+KIVUnicodeString PrdStepsMeantToday(const KIVIProduct_var& from, KIVUnicodeString path,
+                                    bool isStored) {
+  const KIVUnicodeString publication = "Publication:", last = PrdLastElement(path);
+  const bool isPublished = last.View().starts_with(publication.View());
+  const KIVUnicodeString names = PrdInstanceSteps(path).names;
+  const KIVUnicodeString given =
+      names + (isPublished ? last.SubString(publication.GetLengthInChar(), last.GetLengthInChar())
+                           : "target");
+  KIVUnicodeString meant = PrdPathMeantToday(from, given, isStored), publicName;
+  if (meant == given) return path;
+
+  KIVListValKIVUnicodeString* components = nullptr;
+  (void)FromStringPathToStrings(meant, publicName, components);
+  int level = 0;
+  for (const KIVUnicodeString& name : TakeList(components)) {
+    path = PrdWithInstanceStep(path, ++level, name);
+  }
+  if (isPublished) ChangePubNameInOldPath(path, publicName, meant, /*typed=*/1);
+  return isPublished ? meant : path;
+}
+
 PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps) {
   for (const KIVIProduct_var start : steps) {
     if (start) return PrdPathReach::Of(start, PrdInstanceSteps(path).names + "target");

@@ -24,6 +24,10 @@ struct PrdInstanceSteps {
 /// and for an empty name.
 KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicodeString name);
 
+/// PrdPathMeantToday for a path of steps.
+KIVUnicodeString PrdStepsMeantToday(const KIVIProduct_var& from, KIVUnicodeString path,
+                                    bool isStored = false);
+
 /// How far a path would lead if all components were active. Who keeps it must hear of renames on
 /// all of that way. The steps are those that it has got to; it starts at the first product.
 PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps);

@@ -3,11 +3,9 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
@@ -55,17 +53,6 @@ HRESULT KIVPrdPrivateServices::GiveReferenceObjectName(const KIVIConnector_var& 
   if (!key || !attributes->HasValue(key)) return E_FAIL;
   name = attributes->GetLink(key);
   return S_OK;
-}
-
-HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
-                                              const KIVUnicodeString& path,
-                                              KIVIConnector_var& connector) {
-  connector = product ? product->AddConnector(nullptr, nullptr) : nullptr;
-  const KIVISpecObject_var feature(connector);
-  if (!feature) return E_FAIL;
-  const KIVISpecAttribute_var attribute =
-      feature->AddAttribute("_TechnoLinkAttr", tk_techno, KIVAttrIn);
-  return attribute ? KIVISpecAttrTechno_var(feature)->SetPath(attribute->GetKey(), path) : E_FAIL;
 }
 
 HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,

@@ -17,10 +17,12 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
+#include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
+#include "product/publications/PrdPublicationPaths.h"
 
 KIV_DEFINE_CLASS(KIVPrdPublicationExt, KIVBaseUnknown, KIVDataExtension, "PUBLISHING")
 KIV_TIE(KIVIPrdPublication, KIVPrdPublicationExt)
@@ -173,9 +175,11 @@ HRESULT KIVPrdPublicationExt::SetPath(const KIVUnicodeString& path) {
   const KIVPrdPublicationExt_var written = Of(feature);
   const KIVISpecAttrAccess_var attributes(feature);
 
+  const KIVUnicodeString meant = PrdPathMeantToday(feature->GetFather(), path);
+
   TargetChange::Begin(written);
   UnsetTechnoTarget(attributes);
-  const HRESULT result = attributes->SetString(kPrdKeys.PUBLISHING_Etiquette, path);
+  const HRESULT result = attributes->SetString(kPrdKeys.PUBLISHING_Etiquette, meant);
   (void)attributes->Unset(kPrdKeys.PUBLISHING_Pointage);
   ReleaseProxy(feature);
   if (addressed != feature) ShowReference(addressed);
@@ -202,12 +206,13 @@ HRESULT KIVPrdPublicationExt::SetTechnoPath(const KIVUnicodeString& path) {
   }
   KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTechnoTarget);
   if (!key) return E_FAIL;
+  const KIVUnicodeString meant = PrdStepsMeantToday(feature->GetFather(), path);
 
   TargetChange::Begin(written);
   UnsetPathAndConnector(attributes);
   PrdUnsetIfValued(attributes, kPrdTargetStamps);  // they are those of the former target
   ReleaseProxy(feature);
-  const HRESULT result = KIVISpecAttrTechno_var(feature)->SetPath(key, path);
+  const HRESULT result = KIVISpecAttrTechno_var(feature)->SetPath(key, meant);
   const KIVICkeParm_var parameter = PrdTechnoTargetOf(feature);
   if (parameter) PrdKeepParameter(feature, parameter);
   if (addressed != feature) ShowReference(addressed);

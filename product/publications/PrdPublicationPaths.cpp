@@ -244,6 +244,36 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
   return S_OK;
 }
 
+KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicodeString& path,
+                                   bool isStored) {
+  KIVUnicodeString publicName;
+  Elements steps = SplitOffName(path, publicName);
+  KIVIProduct_var product = from;
+  bool isChanged = false;
+  const auto respell = [&](PrdNamed kind, KIVUnicodeString& name) {
+    const KIVIProduct_var holder = product == from ? from->GetReferenceProduct() : product;
+    if (!holder) return;
+    const KIVUnicodeString wanted = isStored ? PrdPresentName(holder, kind, name) : name;
+    const KIVUnicodeString spelled = PrdNameMeantToday(holder, kind, wanted);
+    isChanged |= spelled != name;
+    name = spelled;
+  };
+  for (KIVUnicodeString& step : steps) {
+    if (step == Retour) {
+      product = product->GetFatherProduct();
+    } else {
+      respell(PrdNamed::Component, step);
+      KIVIAProduct_var child;
+      (void)KIVIAProducts_var(product)->Item(PresentName(product, from, PrdNamed::Component, step),
+                                             child.Out());
+      product = child;
+    }
+    if (!product) break;
+  }
+  if (product) respell(PrdNamed::Publication, publicName);
+  return isChanged ? Join(steps) + publicName : path;
+}
+
 HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
                                 KIVListValKIVUnicodeString*& elements) {
   elements = new KIVListValKIVUnicodeString;

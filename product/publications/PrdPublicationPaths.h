@@ -32,6 +32,12 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
                                    KIVUnicodeString& publicName,
                                    KIVListValKIVBaseUnknown_var*& products, int& depth);
 
+/// A path that a program has put together from the names that everybody sees, spelled so that it
+/// leads to what has these names today. Names that nothing has stay. One that is stored may hold
+/// former names, and leads on where it does; a program may read and write it back.
+KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicodeString& path,
+                                   bool isStored = false);
+
 /// Splits a path into its last element and a new list of the others.
 HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
                                 KIVListValKIVUnicodeString*& elements);

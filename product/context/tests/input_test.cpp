@@ -17,6 +17,7 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -147,6 +148,23 @@ TEST_F(DesignedBracket, AnInputWhosePathIsGivenAsTextFollowsTheNextRenameAlsoAft
   line.Undo();
   application.Do([&] { Rename(line.Find("Pump.1"), "Feed"); });
   EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Feed");
+}
+
+TEST_F(DesignedBracket, AnInputThatIsGivenANameAsTextPointsAtWhatHasItToday) {
+  Input input;
+  application.Do([&] { input = Design(Form::Virtual); });
+  line.Save(folder);
+  application.Do(
+      [&] { Must(KIVIPrdProperties_var(line.Find("Pump.1"))->SetInstanceName("Main")); });
+  application.Do([&] { ASSERT_EQ(NameOf(line.Add(line.Root(), pump)), "Pump.1"); });
+  const KIVIPLMVirtualLink_var link(input);
+  KIVUnicodeString path;
+  Must(link->GetFullPath(path));
+  application.Do([&] { Must(link->SetFullPath(path)); });
+  EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Main") << "what was read leads where it did";
+  path.ReplaceSubString("Main", "Pump.1");
+  application.Do([&] { Must(link->SetFullPath(path)); });
+  EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Pump.1");
 }
 
 TEST_P(InputOfAnyForm, IsLeftAloneByRenamesOfANeighbourThatItPointsAtNoMore) {

@@ -13,6 +13,7 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/model/PrdLists.h"
 #include "product/publications/PrdPublisher.h"
@@ -109,6 +110,31 @@ TEST_F(Publishing, TakesAFaceOfItsOwnOrOneThatWasPickedOnAComponent) {
   for (const KIVIProduct_var& other : {pump.Root(), lid, PublishingPart("Nut").Root()}) {
     EXPECT_EQ(Publisher(other)->Publish("Foreign", face), 0) << NameOf(other);
   }
+}
+
+TEST_F(Publishing, APathThatAProgramMakesLeadsToWhatHasTheNamesToday) {
+  line.Save(folder);  // from here on, others may know the former names
+  const KIVIProduct_var first = pump.Find("Bolt.1");
+  application.Do([&] { Must(KIVIPrdProperties_var(first)->SetInstanceName("Screw")); });
+  const KIVIProduct_var second = pump.Add(pump.Root(), bolt);
+  ASSERT_EQ(NameOf(second), "Bolt.1");
+  const auto expectAt = [&](const KIVIProduct_var& component) {
+    KIVBaseUnknown_var lower;
+    KIVUnicodeString name;
+    EXPECT_EQ(Publisher(pump.Root())->GetPublicationTarget("Seat", lower.Out(), name), 2);
+    EXPECT_EQ(lower, component) << SeatPath();
+  };
+  Must(KIVIPrdPublication_var(Seat())->SetPath("Bolt.1!Head"));
+  expectAt(second);
+  Must(KIVIPrdPublication_var(Seat())->SetPath(SeatPath().c_str()));  // as the file spells it
+  expectAt(second);
+  Must(KIVIPrdPublication_var(Seat())->SetPath("Screw!Head"));
+  expectAt(first);
+
+  KIVIConnector_var connector;
+  Must(KIVPrdServices::CreateConnectorByLink(
+      pump.Root(), "CtorToProd:Product!Components:Bolt.1!Publication:Head!", connector));
+  EXPECT_EQ(connector->GiveReferenceObject(), PrdFindPublication(second, "Head"));
 }
 
 TEST_F(Publishing, AProductOnTheWayMayPublishTheSameName) {
