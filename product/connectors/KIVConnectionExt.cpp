@@ -5,9 +5,12 @@
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
+#include "platform/feature/KIVISpecUpdate.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVLog.h"
 #include "product/connectors/KIVEPrdPDMMissingPub.h"
@@ -118,6 +121,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
 
   const KIVIProduct_var product = GetProduct();
   if (!product || !PrdGetProductOfConnector(connector)) return;
+  const bool hadSeenItsFaces = HasSeenItsFaces();
   const PrdConnectorFamily family = FindOrAddFamily(name);
   if (!family) return;
 
@@ -136,11 +140,12 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
   // An undo would bring the lost end back beside the new one; a path comes back with any namesake.
   if (family.Size() > before && takeOutLost) takeOutLost();
   if (family.IsEmpty()) RemoveFamily(family);  // no path leads to the connector
-  LogConnectorsChanged();
+  FinishEdit(hadSeenItsFaces);
 }
 
 void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
                                const KIVIConnector_var& connector, bool withProxy) {
+  const bool hadSeenItsFaces = HasSeenItsFaces();
   const PrdConnectorFamily family(feature);
   family.ReplaceConnectorAt(position, connector);
   // The last connector of a family takes the proxies along.
@@ -149,7 +154,7 @@ void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
   }
   JoinConnector(connector);
   PrdFollowPath(GetImpl());
-  LogConnectorsChanged();
+  FinishEdit(hadSeenItsFaces);
 }
 
 /// Lets a connector outside the connection's assembly know its user.
@@ -181,6 +186,7 @@ void KIVConnectionExt::RemoveConnector(const KIVIConnector_var& given,
                                        const KIVUnicodeString& name) {
   const PrdConnectorFamily family = FindFamily(name);
   if (!family) return;
+  const bool hadSeenItsFaces = HasSeenItsFaces();
   if (!given) {
     RemoveFamily(family);
   } else if (const KIVIConnector_var connector = PrdUnwrapped(given)) {
@@ -188,7 +194,7 @@ void KIVConnectionExt::RemoveConnector(const KIVIConnector_var& given,
     if (family.IsEmpty()) RemoveFamily(family);
     if (!connector->Answers<KIVIVirtualConnector>()) LeaveConnector(connector);
   }
-  LogConnectorsChanged();
+  FinishEdit(hadSeenItsFaces);
 }
 
 void KIVConnectionExt::TakeOut(const PrdConnectorFamily& family,
@@ -344,6 +350,75 @@ PrdConnectorFamily KIVConnectionExt::FindFamily(const KIVUnicodeString& name) {
   return PrdConnectorFamily();
 }
 
-void KIVConnectionExt::LogConnectorsChanged() {
+/// Who adds or takes away an end knows what that means for the connection.
+void KIVConnectionExt::FinishEdit(bool hadSeenItsFaces) {
+  if (hadSeenItsFaces) NoteFaces();
   KIVPrdLogModifAllInstances(this, PdmDefinition, "");
+}
+
+// Faces
+
+namespace {
+
+constexpr const char* kStamps = "_ModifiersTS";
+constexpr int kOutOfReach = -1;
+
+bool HasNoTarget(const KIVISpecAttrAccess_var& connector) {
+  return connector && !connector->HasValue(kPrdKeys.CONNECTOR_ShapeConnector) &&
+         !connector->HasValue(kPrdKeys.CONNECTOR_TechnoLinkAttr);
+}
+
+/// A whole component has no stamp: it does not matter to a connection where that stands.
+int StampOfFace(const KIVIConnector_var& connector) {
+  const KIVILinkableObject_var target = connector ? connector->GiveReferenceObject() : nullptr;
+  if (!target) return HasNoTarget(connector) ? 0 : kOutOfReach;
+  const KIVISpecUpdate_var face(target->Answers<KIVIProduct>() ? nullptr : target);
+  return face ? face->GetUpdateStamp() : 0;
+}
+
+}  // namespace
+
+/// Behind the stamp of a publication stands that of the face to which it leads.
+KIVRawCollint KIVConnectionExt::StampsOfFaces() {
+  const KIVNoLoadScope noLoad;
+  KIVRawCollint stamps;
+  for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+    for (int position = 1; position <= family.ConnectorCount(); ++position) {
+      stamps.Append(StampOfFace(family.ConnectorAt(position)));
+    }
+    for (int position = 1; position <= family.PathCount(); ++position) {
+      const PrdPublicPath target = FindTarget(family, position);
+      const KIVISpecObject_var publication = target.GetPublication();
+      stamps.Append(publication ? publication->GetUpdateStamp() : kOutOfReach);
+      stamps.Append(StampOfFace(target.GetConnector()));
+    }
+    if (family.Attributes()->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) {
+      KIVIConnector_var connector;
+      (void)KIVIVirtualLink_var(family.Feature())->GetVirtualConnector(connector.Out(), false);
+      stamps.Append(StampOfFace(connector));
+    }
+  }
+  return stamps;
+}
+
+bool KIVConnectionExt::HasSeenItsFaces() {
+  const KIVRawCollint present = StampsOfFaces();
+  KIVRawCollint known;
+  (void)KIVSpecStructure::ReadIntegers(GetImpl(), kStamps, known);
+  if (known.Size() != present.Size()) return false;
+  for (int i = 1; i <= present.Size(); ++i) {
+    if (present[i] != known[i] && present[i] != kOutOfReach) return false;
+  }
+  return true;
+}
+
+void KIVConnectionExt::NoteFaces() {
+  KIVRawCollint present = StampsOfFaces(), known;
+  (void)KIVSpecStructure::ReadIntegers(GetImpl(), kStamps, known);
+  for (int i = 1; known.Size() == present.Size() && i <= present.Size(); ++i) {
+    if (present[i] == kOutOfReach) present[i] = known[i];  // compared again when it is back
+  }
+  const KIVISpecAttrAccess_var attributes(this);
+  KIVISpecAttrKey* const key = attributes->GetAttrKey(kStamps);
+  if (key && present != known) (void)attributes->SetIntegerList(key, &present);
 }

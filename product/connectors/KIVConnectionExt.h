@@ -98,6 +98,11 @@ class KIVConnectionExt final : public KIVIConnection,
   bool LeadsNowhere(const PrdConnectorFamily& family) { return FindLostEnd(family) != nullptr; }
   bool LeadsNowhere();
 
+  /// Whether it was last updated with the faces that its ends have now, as they are. A face that is
+  /// out of reach counts as unchanged.
+  bool HasSeenItsFaces();
+  void NoteFaces();
+
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
@@ -119,7 +124,8 @@ class KIVConnectionExt final : public KIVIConnection,
   void Extract(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var*& connectors);
   void NoteEnds(const std::vector<PrdConnectorFamily>& families, int found);
   void CheckConsistencyOfProxiesAndConnectors(const std::vector<PrdConnectorFamily>& families);
-  void LogConnectorsChanged();
+  KIVRawCollint StampsOfFaces();
+  void FinishEdit(bool hadSeenItsFaces);
 
   bool AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,
                                             KIVIConnector* connector, bool withProxy);

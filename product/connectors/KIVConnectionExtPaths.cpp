@@ -255,12 +255,13 @@ void KIVConnectionExt::AddPublicPath(const KIVUnicodeString& name,
                                      const KIVIPrdObjectPublisher_var& publisher,
                                      const KIVUnicodeString& publicName) {
   if (IsNull() || !publisher || publicName.IsEmpty()) return;
+  const bool hadSeenItsFaces = HasSeenItsFaces();
   const PrdConnectorFamily family = FindOrAddFamily(name);
   KIVIProduct_var product = GetProduct();
   if (!family || !product) return;
   KIVBaseUnknown_var end(publisher);
   AppendPath(family, TakeList(MakePath(product, end)), {publisher, publicName});
-  LogConnectorsChanged();
+  FinishEdit(hadSeenItsFaces);
 }
 
 /// `way` holds the products that lead to the publisher.

@@ -21,8 +21,9 @@
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
 
-/// Writes each new connection to the data-management log. One with an end that leads nowhere is out
-/// of date, and no update changes that.
+/// Writes each new connection to the data-management log. A connection is out of date when one of
+/// its faces has changed since its last update, whoever saw that, and takes its ends along in the
+/// next. With an end that leads nowhere it stays out of date.
 class KIVEBuildUptConnection final : public KIVSpecObjectExt {
   KIV_CLASS(KIVEBuildUptConnection)
 
@@ -35,19 +36,26 @@ class KIVEBuildUptConnection final : public KIVSpecObjectExt {
   }
 
   int Update(const KIVBaseUnknown_var& domain) override {
-    if (KIVSpecObjectExt::IsUpToDate(domain) || LeadsNowhere()) return 0;
-    return KIVSpecObjectExt::Update(domain);
+    if (IsUpToDate(domain) || Connection()->LeadsNowhere()) return 0;
+    for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
+      for (int i = 1; i <= family.ConnectorCount(); ++i) {
+        if (const KIVISpecObject_var end = family.ConnectorAt(i)) end->Update(domain);
+      }
+      family.Feature()->Update(domain);
+    }
+    const int result = KIVSpecObjectExt::Update(domain);
+    if (result == 0) Connection()->NoteFaces();
+    return result;
   }
 
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
-    return KIVSpecObjectExt::IsUpToDate(domain) && !LeadsNowhere();
+    const KIVConnectionExt_var connection = Connection();
+    return KIVSpecObjectExt::IsUpToDate(domain) && !connection->LeadsNowhere() &&
+           connection->HasSeenItsFaces();
   }
 
  private:
-  bool LeadsNowhere() {
-    const KIVConnectionExt_var connection{KIVIConnection_var(this)};
-    return connection->LeadsNowhere();
-  }
+  KIVConnectionExt_var Connection() const { return KIVIConnection_var(this); }
 };
 
 KIV_DEFINE_CLASS(KIVEBuildUptConnection, KIVSpecObjectExt, KIVCodeExtension, "CONNECTION")

@@ -13,6 +13,7 @@
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
+#include "product/connectors/PrdConnectorEdits.h"
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/connectors/tests/JoinedPump.h"
@@ -582,6 +583,34 @@ TEST_F(JoinedLine, IsOutOfDateWhileAnEndLeadsNowhereWhoeverSawItGo) {
   std::filesystem::remove(coverPart.Path().ConvertToChar());
   line.Reopen(folder);
   EXPECT_THAT(AreUpToDate(), Each(true)) << "its part is only missing";
+}
+
+TEST_F(JoinedLine, IsOutOfDateAfterAFaceHasChangedUnseenWhoeverUpdatesTheEnds) {
+  for (const char* const face : {"Face.1", "Face.2", "Face.3"}) {
+    SCOPED_TRACE(face);
+    line.Save(folder);
+    const KIVUnicodeString file = line.Path();
+    Must(KIVDocumentServices::Remove(line.Document()));
+    const KIVISpecObject_var changed = FaceOf(coverBox, face);
+    changed->SetUpToDate(0);
+    changed->Update();
+    for (const KIVISpecObject_var each : TakeList(GetConnectorsFromProduct(coverPart.Root()))) {
+      each->Update();
+    }
+    TestAssembly::Open(file);
+    const KIVISpecObject_var joint = Joint();
+    EXPECT_FALSE(joint->IsUpToDate());
+    EXPECT_FALSE(line.Document()->GetDirty()) << "by a question";
+    for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(joint)) {
+      if (family.ConnectorCount() > 0) family.ConnectorAt(1)->Update();
+      family.Feature()->Update();
+    }
+    EXPECT_FALSE(joint->IsUpToDate()) << "an update of its ends is none of its own";
+    joint->Update();
+    EXPECT_THAT(AreUpToDate(), Each(true));
+  }
+  line.Reopen(folder);
+  EXPECT_THAT(AreUpToDate(), Each(true)) << "nothing has changed since";
 }
 
 TEST_F(JoinedLine, GetsANewEndInPlaceOfOneThatLeadsNowhere) {
