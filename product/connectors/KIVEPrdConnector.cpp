@@ -173,6 +173,10 @@ void KIVEPrdConnector::StoreTarget(const KIVILinkableObject_var& target) {
   if ((isPathStored || !target) && attributes->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
     (void)attributes->Unset(kPrdKeys.CONNECTOR_ShapeConnector);
   }
+  // Who clears it has not lost anything.
+  if (!target && attributes->GetInteger(kPrdKeys.CONNECTOR_geosynchrots) != 0) {
+    (void)attributes->SetInteger(kPrdKeys.CONNECTOR_geosynchrots, 0);
+  }
 }
 
 bool KIVEPrdConnector::StorePath(const KIVILinkableObject_var& target) {

@@ -505,6 +505,16 @@ TEST_F(Connection, ALookAtGeometryThatHasChangedSinceIsNoChange) {
   EXPECT_FALSE(pump.Document()->GetDirty());
 }
 
+TEST_F(Connection, KeepsAnEndThatIsClearedWhenAnotherJoinsIt) {
+  const KIVIConnector_var cleared = On(housing, housingBox);
+  connection->AddConnector(cleared, "Both");
+  KIVISpecObject_var(connection)->Update();
+  application.Do([&] { cleared->SetConnectorElement(nullptr); });
+  EXPECT_FALSE(KIVISpecObject_var(connection)->IsUpToDate());
+  connection->AddConnector(On(cover, coverBox), "Both");
+  EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
+}
+
 /// A line with the pump, and a connection there with an end of each form on the pump's cover.
 struct JoinedLine : Connection {
   JoinedLine() {
