@@ -7,6 +7,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIOsmExtendable.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVICkeParm.h"
@@ -100,6 +101,14 @@ HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* k
       PrdNewError<KIVInputError>("ProductERR_932", {reference->GetPartNumber()}));
 }
 
+/// The document whose part numbers the server holds.
+KIVDocument* DocumentOf(const KIVINameServer_var& server) {
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    if (PrdPartNumberServerOf(PrdGiveDocRootProduct(document)) == server) return document;
+  }
+  return nullptr;
+}
+
 /// Compares the part numbers of the roots that a document brings along with those of the receiving
 /// one and of the documents above it. What is in use there already brings nothing new; that its
 /// numbers are known does not tell, since an extraction joins them before anything is inserted. The
@@ -118,9 +127,11 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
   const auto check = [&](const KIVUnicodeString& name, KIVIAlias* alias,
                          const KIVUnicodeString& shownPart) {
     if (!present->HasRival(name, alias, shownPart)) return;
-    const auto conflict =
-        KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, KIVIAlias_var(root),
-                                     present->FindRival(name, alias), alias, name);
+    KIVINameServer_var server;
+    const KIVIAlias_var rival = present->FindRival(name, alias, &server);
+    const auto conflict = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog,
+                                                       KIVIAlias_var(root), rival, alias, name);
+    if (rival) conflict->TellWhere(PrdReferenceDocumentOf(rival), DocumentOf(server));
     conflict->SetPreviousError(conflicts);
     conflicts = conflict;
   };

@@ -107,12 +107,15 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
   return name;
 }
 
-KIVIAlias_var KIVHybridNameServer::FindRival(const KIVUnicodeString& name, KIVIAlias* object) {
+KIVIAlias_var KIVHybridNameServer::FindRival(const KIVUnicodeString& name, KIVIAlias* object,
+                                             KIVINameServer_var* found) {
   std::vector<KIVINameServer_var> servers = AllSuperSets();
   servers.insert(servers.begin(), KIVINameServer_var(this));
   for (const KIVHybridNameServer_var server : servers) {
     const Claim* const holder = server ? server->FindLive(name) : nullptr;
-    if (holder && !holder->IsOf(object)) return holder->object.Get();
+    if (!holder || holder->IsOf(object)) continue;
+    if (found) *found = server;
+    return holder->object.Get();
   }
   return nullptr;
 }

@@ -43,8 +43,9 @@ class KIVHybridNameServer : public KIVBasicNameServer {
                                   const std::function<bool(const KIVUnicodeString&)>& suits);
 
   /// Who else has the name that the object is to have as a root: here, or in a super set. Empty for
-  /// nobody, and for a part that is only shown.
-  KIVIAlias_var FindRival(const KIVUnicodeString& name, KIVIAlias* object);
+  /// nobody, and for a part that is only shown. `server` receives the one that has it.
+  KIVIAlias_var FindRival(const KIVUnicodeString& name, KIVIAlias* object,
+                          KIVINameServer_var* server = nullptr);
   /// Whether anybody has. `part` is the path of the object's document, if that is only shown.
   bool HasRival(const KIVUnicodeString& name, KIVIAlias* object, const KIVUnicodeString& part = "");
 

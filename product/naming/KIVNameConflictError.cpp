@@ -1,6 +1,9 @@
 #include "product/naming/KIVNameConflictError.h"
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
+#include "platform/system/KIVMsgCatalog.h"
+#include "product/model/PrdErrors.h"
 
 KIV_DEFINE_CLASS(KIVNameConflictError, KIVPrdMultiError, KIVImplementation)
 
@@ -36,6 +39,14 @@ KIVNameConflictError::KIVNameConflictError(const char* key, const char* catalog,
   m_imported = imported;
   m_existing = existing;
   m_inConflict = inConflict;
+}
+
+void KIVNameConflictError::TellWhere(const KIVDocument* existing, const KIVDocument* assembly) {
+  if (!existing || !assembly) return;
+  const KIVUnicodeString names[] = {existing->displayName(), assembly->displayName()};
+  const KIVUnicodeString where =
+      KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, "ProductERR_34.Other", names, 2);
+  SetNLSDiagnosticParams({m_name, ". " + where});
 }
 
 KIVUnicodeString KIVNameConflictError::GetConflictualName() { return m_name; }

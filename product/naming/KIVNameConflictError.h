@@ -2,6 +2,7 @@
 
 #include "product/events/KIVPrdMultiError.h"
 
+KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIAlias)
 KIV_DECLARE(KIVNameConflictError)
 
@@ -22,6 +23,10 @@ class KIVNameConflictError : public KIVPrdMultiError {
   /// Inserting `imported` would bring `inConflict` along, which has the name of `existing`.
   KIVNameConflictError(const char* key, const char* catalog, KIVIAlias* imported,
                        KIVIAlias* existing, KIVIAlias* inConflict, const KIVUnicodeString& name);
+
+  /// Adds to the message in which document the existing product lies, and in which assembly the two
+  /// would meet: that may be open in another window.
+  void TellWhere(const KIVDocument* existing, const KIVDocument* assembly);
 
   KIVUnicodeString GetConflictualName();
 

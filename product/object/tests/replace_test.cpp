@@ -16,6 +16,7 @@
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVError.h"
 #include "platform/system/KIVMarshalArchive.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/testing/NewProcess.h"
@@ -247,6 +248,20 @@ TEST_F(Replacing, ARefusalChangesNothing) {
   EXPECT_EQ(line.Root()->ReplaceProduct(line.Find("Pump.1/Bolt.1"), motor.Root(), successor), 0);
   EXPECT_EQ(line.Root()->ReplaceProduct(motor.Find("Shaft.1"), pump.Root(), successor), 0);
   EXPECT_EQ(line.Dump(), before);
+}
+
+TEST_F(Replacing, IsRefusedForAPartNumberInAnotherWindowAndTellsWhichAssemblyThatIs) {
+  const TestAssembly station("Station"), fan("Fan");
+  const TestPart rotor("Rotor"), version("Version");
+  for (const TestAssembly& user : {pump, fan}) {
+    user.Add(user.Root(), rotor);
+    station.Add(station.Root(), user);
+  }
+  KIVIProduct_var(version.Root())->SetPartNumber("Rotor");
+  const HRESULT code = Replace(line.Find("Pump.1/Rotor.1"), version.Root());
+  const std::string reason = KIVError::KIVGetLastError(code)->GetNLSMessage().ConvertToChar();
+  EXPECT_THAT(reason, testing::HasSubstr("Rotor.KIVPart"));
+  EXPECT_THAT(reason, testing::HasSubstr("Station.KIVProduct"));
 }
 
 TEST_F(Replacing, AComponentWithManagedDataIsNotExchangedAndOnlyAnExchangeIsLogged) {
