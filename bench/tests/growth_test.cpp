@@ -424,6 +424,30 @@ Work PasteJoinedOnesBack(Team& team) {
   };
 }
 
+/// The face of a bolt, which the assembly publishes again for each place of that. The work joins
+/// something to each, and renames the face.
+Work JoinAndRenameWhatIsPublishedAgain(Team& team) {
+  const TestPart bolt("Bolt");
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(bolt.AddBox(1, 1, 1), "Face.1");
+  KIVIPrdObjectPublisher_var(bolt.Root())->Publish("Head", face);
+  std::vector<KIVIProduct_var> bolts;
+  for (int i = 0; i < team.parts.Size(); ++i) {
+    bolts.push_back(team.line.Add(team.line.Root(), bolt));
+    KIVIPrdObjectPublisher_var(team.line.Root())
+        ->Publish(Name("Seat", i), PrdFindPublication(bolts.back(), "Head"));
+  }
+  return [&team, bolt, face, bolts] {
+    const KIVIPrdDiscipline_var discipline = team.line.Root()->GetDiscipline("ASMGEOMETRY", true);
+    for (const KIVIProduct_var& each : bolts) {
+      discipline->CreateConnection("", nullptr, nullptr)
+          ->AddConnector(each->AddConnector(face, nullptr), "First");
+    }
+    team.application.Do([&] {
+      EXPECT_EQ(KIVIPrdObjectPublisher_var(bolt.Root())->RenamePublication("Head", "Top"), 1);
+    });
+  };
+}
+
 /// Two assemblies above have placed what is in the one that goes.
 Work ReplaceThePlaced(Team& team) {
   const TestAssembly hall("Hall"), plant("Plant"), site("Site"), other("Other");
@@ -484,6 +508,7 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
       {"paste as new", PasteAllAsNew},
       {"paste one part as new", PasteOnePartAsNew},
       {"paste joined ones back", PasteJoinedOnesBack},
+      {"join what is published again, and rename it", JoinAndRenameWhatIsPublishedAgain},
       {"load what the cache shows", LoadAllThatTheCacheShows},
       {"load one part in many assemblies on view", LoadOnePartEverywhere},
       {"replace the assembly of what is placed", ReplaceThePlaced},

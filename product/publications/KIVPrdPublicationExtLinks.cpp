@@ -202,7 +202,6 @@ void KIVPrdPublicationExt::ChangePubName(const KIVUnicodeString& newName,
   if (!PrdIsPublicName(newName) || path.IsEmpty() || !product) return;
   KIVUnicodeString name = PrdNameInPaths(product, PrdNamed::Publication, newName);
   ChangePubNameInOldPath(path, name, newPath, 0);
-  PrdWakeWaiting(KIVIProduct_var(product)->GetReferenceProduct());
   if (const KIVISpecObject_var written = RespellPath(this, newPath)) {
     PrdLogChange(written, this, PdmName);
   }

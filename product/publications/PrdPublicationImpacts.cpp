@@ -340,4 +340,6 @@ void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,
       user->ChangePubName(newName, (*holders)[i], product);
     }
   }
+  // Once, when all have the new name: each that wakes looks at all that wait with it.
+  if (product) PrdWakeWaiting(product->GetReferenceProduct());
 }

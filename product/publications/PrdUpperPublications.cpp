@@ -1,17 +1,20 @@
 #include "product/publications/PrdUpperPublications.h"
 
 #include <algorithm>
+#include <map>
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
+#include "product/pointing/PrdPointing.h"
 #include "product/publications/KIVPrdCtorAndPubCheckServices.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -20,10 +23,30 @@ namespace {
 
 using List = KIVListValKIVBaseUnknown_var;
 
+/// Those of the product's publications that may point at an object, in their order. `users` are all
+/// that stored features know to point there; the copies that an instance shows are not among them.
+template <class Users>
+std::vector<KIVBaseUnknown_var> CandidatesOf(KIVISpecObject* product, const Users& users) {
+  if (!PrdIsReference(product)) return PrdListPublications(product);
+  std::map<int, KIVBaseUnknown_var> byPosition;
+  const KIVISpecAttrAccess_var attributes(product);
+  for (const KIVBaseUnknown_var& user : users) {
+    if (!user->Answers<KIVIPrdPublication>() || KIVISpecObject_var(user)->GetFather() != product) {
+      continue;
+    }
+    const int position = attributes->GetPosition(kPrdKeys.ASMPRODUCT_PubConnectors, user);
+    if (position) byPosition.emplace(position, user);
+  }
+  std::vector<KIVBaseUnknown_var> candidates;
+  for (const auto& [position, user] : byPosition) candidates.push_back(user);
+  return candidates;
+}
+
 template <class Test>
-HRESULT AppendPublications(KIVISpecObject* product, List*& found, Test test) {
+HRESULT AppendPublications(const std::vector<KIVBaseUnknown_var>& candidates, List*& found,
+                           Test test) {
   HRESULT result = E_FAIL;
-  for (const KIVBaseUnknown_var& publication : PrdListPublications(product)) {
+  for (const KIVBaseUnknown_var& publication : candidates) {
     if (!test(KIVISpecAttrAccess_var(publication))) continue;
     PrdListAt(found).Append(publication);
     result = S_OK;
@@ -110,7 +133,12 @@ HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* pr
                                     List*& publications) {
   if (!connector) return E_FAIL;
   const KIVIConnector_var stored = StoredConnectorFor(connector);
-  return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
+  const KIVISpecAttrAccess_var pointed(PrdUnwrapped(stored));
+  const List users =
+      pointed ? TakeList(pointed->ListPointingObjects(nullptr, kPrdKeys.PUBLISHING_Pointage))
+              : List();
+  const auto candidates = CandidatesOf(product, users);
+  return AppendPublications(candidates, publications, [&](const KIVISpecAttrAccess_var& candidate) {
     if (candidate->HasValue(kPrdKeys.PUBLISHING_Etiquette)) return 0;
     const KIVIConnector_var pointed = candidate->GetObject(kPrdKeys.PUBLISHING_Pointage);
     return AreSameObject(pointed, stored);
@@ -134,7 +162,8 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
   if (!above) return E_FAIL;
 
   const KIVUnicodeString name = PrdPublicNameOf(publication);
-  return AppendPublications(product, publications, [&](const KIVISpecAttrAccess_var& candidate) {
+  const auto candidates = CandidatesOf(product, PrdListPointing(publication));
+  return AppendPublications(candidates, publications, [&](const KIVISpecAttrAccess_var& candidate) {
     const KIVUnicodeString path = candidate->GetString(kPrdKeys.PUBLISHING_Etiquette);
     if (candidate->HasValue(kPrdKeys.PUBLISHING_Pointage)) {  // older data
       return path == name && candidate->GetObject(kPrdKeys.PUBLISHING_Pointage) == publisher;
