@@ -310,6 +310,7 @@ void KIVConnectionExt::GetObjectsForPDM(KIVListValKIVBaseUnknown_var*& objects,
                                         KIVListValKIVBaseUnknown_var*& connectors,
                                         KIVListValKIVUnicodeString*& names,
                                         KIVListValKIVBaseUnknown_var** missing) {
+  const PrdPathWalk walk(this);
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     const auto append = [&](const KIVBaseUnknown_var& product, const KIVBaseUnknown_var& used) {
       if (!product) return;

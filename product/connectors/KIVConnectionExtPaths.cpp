@@ -290,6 +290,7 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
 /// it out; null when there is none.
 std::function<void()> KIVConnectionExt::FindLostEnd(const PrdConnectorFamily& family) {
   const KIVNoLoadScope noLoad;
+  const PrdPathWalk walk(this);
   for (int position = 1; position <= family.ConnectorCount(); ++position) {
     if (PrdHasLostTarget(family.Attributes(), kPrdKeys.CONNECTORSFAMILY_ToConnectors, position)) {
       return [=, this] {
