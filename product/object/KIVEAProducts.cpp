@@ -240,10 +240,18 @@ KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
   return others;
 }
 
-/// The reference of these components and all below it, but for what stays in use in their
-/// assemblies or in one above when they go.
-std::unordered_set<KIVIProduct_var> ReferencesGoingWith(const KIVListValKIVIProduct_var& leaving) {
-  std::unordered_set<KIVIProduct_var> gone, going, staying;
+/// The products below some others, each with the one from which it was reached.
+using ReachedFrom = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
+
+/// What becomes of the references below these components when they go.
+struct Departure {
+  /// Used in one of their assemblies, or above, all the same; that assembly comes with each.
+  ReachedFrom staying;
+  std::unordered_set<KIVIProduct_var> going;
+};
+
+Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
+  std::unordered_set<KIVIProduct_var> gone;
   std::vector<KIVIProduct_var> roots;
   KIVListPtrKIVDocument users;
   for (const KIVIProduct_var& component : leaving) {
@@ -260,22 +268,26 @@ std::unordered_set<KIVIProduct_var> ReferencesGoingWith(const KIVListValKIVIProd
     if (std::any_of(gone.begin(), gone.end(), showsIt)) roots.push_back(root);
   }
 
-  const auto collect = [&](std::vector<KIVIProduct_var> open, auto& references) {
-    references.insert(open.begin(), open.end());
-    while (!open.empty()) {
+  const auto collect = [&](const KIVIProduct_var& top, ReachedFrom& references) {
+    if (!references.try_emplace(top, top).second) return;
+    for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
       const KIVIProduct_var assembly = std::move(open.back());
       open.pop_back();
       for (const KIVIProduct_var component : PrdAllComponentsOf(assembly)) {
         if (gone.contains(component)) continue;
         const KIVIProduct_var below = component->GetReferenceProduct();
-        if (below && references.insert(below).second) open.push_back(below);
+        if (below && references.try_emplace(below, top).second) open.push_back(below);
       }
     }
   };
-  collect(std::move(roots), staying);
-  collect({leaving[1]->GetReferenceProduct()}, going);
-  std::erase_if(going, [&](const auto& reference) { return staying.contains(reference); });
-  return going;
+  Departure departure;
+  for (const KIVIProduct_var& root : roots) collect(root, departure.staying);
+  ReachedFrom old;
+  collect(leaving[1]->GetReferenceProduct(), old);
+  for (const auto& [reference, top] : old) {
+    if (!departure.staying.contains(reference)) departure.going.insert(reference);
+  }
+  return departure;
 }
 
 /// Whether the error tells only of part numbers that these references hold.
@@ -293,7 +305,7 @@ bool ConflictsOnlyWith(KIVError_var error, const std::unordered_set<KIVIProduct_
 /// what that uses, when they go with these components.
 HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
                          const KIVIProduct_var& reference) {
-  std::optional<std::unordered_set<KIVIProduct_var>> going;
+  std::optional<Departure> departure;
   for (const KIVIProduct_var& old : leaving) {
     HRESULT result = KIVPrdDocServices::IsReplacePossibleForSafeSave(old);
     if (SUCCEEDED(result) && old->GetReferenceProduct() != reference) {
@@ -303,9 +315,14 @@ HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
     if (SUCCEEDED(result)) continue;
 
     const KIVError_var error = KIVError::KIVGetLastError(result);
-    if (KIVNameConflictError_var(error) && old->GetReferenceProduct()) {
-      if (!going) going = ReferencesGoingWith(leaving);
-      if (ConflictsOnlyWith(error, *going)) continue;
+    if (const KIVNameConflictError_var conflict = error; conflict && old->GetReferenceProduct()) {
+      if (!departure) departure = DepartureOf(leaving);
+      if (ConflictsOnlyWith(error, departure->going)) continue;
+      const auto user =
+          departure->staying.find(KIVIAlias_var::Adopt(conflict->GetExistingProduct()));
+      if (user != departure->staying.end()) {
+        conflict->TellWhere(PrdDocumentOf(user->first), PrdDocumentOf(user->second));
+      }
     }
     return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
   }
