@@ -227,10 +227,17 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
   const bool isCut = IsCut();
   Collect* const collect = designs.IsEmpty() && !isCut ? nullptr : CollectOf(format);
   if (!collect) return;
+  std::unordered_map<KIVIProduct_var, std::shared_ptr<const PrdFormulasOver>> formulas;  // by part
   for (const KIVIProduct_var source : sources) {
     const KIVIProduct_var component = ComponentBehind(source);
     Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
     if (!entry) continue;
+    if (isCut) {
+      const KIVIProduct_var part = component->GetReferenceProduct();
+      std::shared_ptr<const PrdFormulasOver>& over = formulas[part];
+      if (!over) over = std::make_shared<PrdFormulasOver>(part);
+      entry->record.KeepFormulas(over);
+    }
     PrdContextsAt contexts(component, designs);
     contexts.NoteNeighbours(source);
     if (isCut) contexts.NoteUsers();
@@ -251,6 +258,7 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
   for (const KIVIProduct_var product : pasted) {
     const Entry* const entry = EntryOf(format, product);
     if (!entry || !entry->record.Component()) continue;
+    entry->record.MoveFormulasTo(product);
     // Of what is still there, only a copy as new has a design of its own.
     const KIVIProduct_var original = entry->record.OriginalBeside(product);
     const bool isNew =

@@ -11,6 +11,7 @@
 #include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdLasting.h"
+#include "product/pointing/PrdFormulas.h"
 
 /// What one product was like when it was copied, beyond its features. The product may be removed or
 /// unloaded by the time that this is applied.
@@ -24,6 +25,13 @@ class KIVPrdCCPRecord {
     m_component = PrdLasting(component);
     if (contexts.IsEmpty()) return;
     m_contexts = std::make_shared<PrdContextsAt>(std::move(contexts));
+  }
+  /// Those over the part of a component that is cut.
+  void KeepFormulas(std::shared_ptr<const PrdFormulasOver> formulas) {
+    m_formulas = std::move(formulas);
+  }
+  void MoveFormulasTo(const KIVIProduct_var& pasted) const {
+    if (m_formulas) m_formulas->MoveTo(pasted);
   }
   /// Empty for a copy while nothing in the clipboard has contexts.
   const KIVIProduct_var& Component() const { return m_component.Former(); }
@@ -88,6 +96,7 @@ class KIVPrdCCPRecord {
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<PrdContextsAt> m_contexts;  ///< Few records have any.
+  std::shared_ptr<const PrdFormulasOver> m_formulas;
   PrdLasting<KIVIProduct> m_component;
   PrdLasting<KIVIProduct> m_father;  ///< Of what was cut.
   PrdLasting<KIVIProduct>

@@ -20,7 +20,6 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
-#include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
@@ -204,7 +203,7 @@ bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
 }
 
 /// Whatever pointed at something that has moved points at where that is now: a connector at a face,
-/// a formula at a parameter, the number of the bill at its product. At a shape that others show
+/// the number of the bill at its product. At a shape that others show
 /// too, only those who saw it in the reference do.
 void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
@@ -216,10 +215,7 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
     const auto follows = [&](const KIVISpecObject_var& user) {
       if (moved.IsAssociatedTo(user)) return false;
       // The components of the reference, and what is joined to them, follow when they are replaced.
-      if (isOwned) {
-        return user->GetFeatContainer() != source->GetFeatContainer() ||
-               user->Answers<KIVICkeRelation>();
-      }
+      if (isOwned) return user->GetFeatContainer() != source->GetFeatContainer();
       if (!isShared) return true;
       const KIVIProduct_var product =
           KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));

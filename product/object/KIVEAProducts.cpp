@@ -38,6 +38,7 @@
 #include "product/naming/PrdPartNumbers.h"
 #include "product/object/PrdExchangeCheck.h"
 #include "product/object/PrdObjectHelpers.h"
+#include "product/pointing/PrdFormulas.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/update/PrdPlacement.h"
 
@@ -381,6 +382,7 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   std::optional<PrdExchangeOfMany> common;
   if (instances.Size() > 1 && old->GetReferenceProduct())
     common.emplace(old->GetReferenceProduct());
+  const PrdFormulasOver formulas(old->GetReferenceProduct());
   const KIVIProduct_var stored = Storing(old);
   std::unordered_map<KIVDocument*, KIVIProduct_var> locals{{PrdDocumentOf(reference), reference}};
   const auto referenceBelow = [&](const KIVIProduct_var& father) {
@@ -396,6 +398,7 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
     const HRESULT result =
         ReplaceOne(instance, referenceBelow(instance->GetFatherProduct()), successor);
     if (FAILED(result)) return result;
+    formulas.MoveTo(successor);
   }
   return HandOut(successor, component);
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <functional>
 #include <iterator>
 
 #include "platform/document/KIVDocumentServices.h"
@@ -12,6 +13,7 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -179,7 +181,7 @@ TEST_F(InnerParts, AreFoundByWhatPointsAtThemFromAbove) {
   expectAll();
 }
 
-TEST_F(InnerParts, KeepTheParameterThatIsPublishedOfThemOrOfTheirNextVersion) {
+TEST_F(InnerParts, KeepWhatUsesTheirParametersWhateverComesInTheirPlace) {
   const auto addLength = [](const KIVIProduct_var& part, double value) {
     const KIVICkeParmFactory_var factory(KIVISpecObject_var(part)->GetFeatContainer());
     const KIVICkeParm_var length = factory->Create(KIVParmDictionary::GetType("Length"), "L");
@@ -187,28 +189,65 @@ TEST_F(InnerParts, KeepTheParameterThatIsPublishedOfThemOrOfTheirNextVersion) {
     KIVIParmPublisher_var(part)->Append(length);
     return length;
   };
-  const auto shown = [&] {
-    const KIVICkeParm_var length = PrdPublishedObject(line.Root(), "Length");
-    return std::string(length ? length->AsString().ConvertToChar() : "nothing");
-  };
   const TestPart next("Next");
   addLength(next.Root(), 20);
   const KIVIProduct_var bolt = line.Find("Pump.1/Bolt.1")->GetReferenceProduct();
-  KIVIPrdObjectPublisher_var(line.Root())->Publish("Length", addLength(bolt, 10));
-  ASSERT_EQ(shown(), "10mm");
-  application.Do([&] {
-    KIVIProduct_var root;
-    Must(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1/Bolt.1"))->Externalize(root));
-  });
-  EXPECT_EQ(shown(), "10mm");
-  line.Undo();
-  application.Do([&] {
+  const KIVICkeParm_var length = addLength(bolt, 10);
+  KIVIPrdObjectPublisher_var(line.Root())->Publish("Length", length);
+  const KIVICkeParmFactory_var factory = line.Container();
+  const KIVISpecAttrAccess_var formula = factory->CreateRelation("Formula", {length});
+  KIVIParmPublisher_var(line.Root())->Append(formula);
+  const auto used = [&] {
+    std::string text;
+    for (const KIVICkeParm_var parameter :
+         {PrdPublishedObject(line.Root(), "Length"),
+          KIVBaseUnknown_var(formula->GetSpecObject(formula->GetAttrKey("Operands"), 1))}) {
+      text += parameter ? parameter->AsString().ConvertToChar() : "nothing";
+      text += " ";
+    }
+    return text;
+  };
+  const auto replace = [&] {
     KIVIAProduct_var successor;
     Must(KIVIAProducts_var(line.Find("Pump.1"))
              ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1/Bolt.1")),
                               KIVIAProduct_var(next.Root()), 0, successor.Out()));
-  });
-  EXPECT_EQ(shown(), "20mm");
+  };
+  const auto cutAndPaste = [&](const char* path) {
+    const KIVIProduct_var component = line.Find(path), father = component->GetFatherProduct();
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({component}));
+    Must(KIVSpecClipboard::Paste(father, nullptr, pasted));
+  };
+  ASSERT_EQ(used(), "10mm 10mm ");
+  const struct {
+    const char* what;
+    std::function<void()> run;
+    const char* used;
+  } cases[] = {
+      {"a document of its own",
+       [&] {
+         KIVIProduct_var root;
+         Must(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1/Bolt.1"))->Externalize(root));
+       },
+       "10mm 10mm "},
+      {"cut and pasted", [&] { cutAndPaste("Pump.1/Bolt.1"); }, "10mm 10mm "},
+      {"cut and pasted with its assembly", [&] { cutAndPaste("Pump.1"); }, "10mm 10mm "},
+      {"another part", replace, "20mm 20mm "},
+      {"another part in one of two places",
+       [&] {
+         line.Add(line.Root(), line.Find("Pump.1/Bolt.1"));
+         replace();
+       },
+       "20mm 10mm "},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.what);
+    application.Do(each.run);
+    EXPECT_EQ(used(), each.used);
+    line.Undo();
+    EXPECT_EQ(used(), "10mm 10mm ");
+  }
 }
 
 TEST_F(InnerParts, AreWholeWhereverTheyAreCutAndPasted) {
