@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <filesystem>
+#include <locale>
 #include <sstream>
 #include <unordered_set>
 
@@ -211,6 +212,7 @@ HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVStr
   if (!data || !data->QueryGetData(format)) return refuse();
 
   std::ostringstream text;
+  text.imbue(std::locale::classic());  // no commas in the numbers of a converter
   data->ExportData(format, static_cast<std::ostream*>(&text));
   // A format that is listed but has no converter writes nothing.
   if (text.view().empty()) return refuse();

@@ -11,7 +11,7 @@
 
 #include "platform/knowledge/KIVICkeUnit.h"
 #include "platform/system/KIVFiles.h"
-#include "platform/system/KIVPointsInNumbers.h"
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/system/KIVScratchFile.h"
 #include "platform/system/KIVTextWidth.h"
 #include "platform/system/KIVUuid.h"
@@ -186,7 +186,7 @@ void KIVCkeWorkbook::MakeRoomFor(const Cell& cell) {
 
 HRESULT KIVCkeWorkbook::Close() {
   if (!std::exchange(sheet_, nullptr) || !CanWrite(file_)) return E_FAIL;
-  const KIVPointsInNumbers points;
+  const KIVPlainLocale plain;  // for the numbers in the sheet
   const ClosedFilesStayEmpty closed;
   const bool isComplete =
       HasRoom(draft_, size_) && workbook_close(std::exchange(workbook_, nullptr)) == LXW_NO_ERROR;

@@ -3,6 +3,7 @@
 #include <ctime>
 #include <string>
 
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/system/KIVSessionState.h"
 
 namespace {
@@ -40,7 +41,7 @@ KIVUnicodeString KIVTime::ConvertToString(const char* format) const {
   if (!format || !localtime_r(&moment, &fields)) return "";
   constexpr std::size_t kLongestField = 64;
   std::string text(std::string_view(format).size() * kLongestField + 1, '\0');
-  text.resize(std::strftime(text.data(), text.size(), format, &fields));
+  text.resize(strftime_l(text.data(), text.size(), format, &fields, KIVPlainLocale::Get()));
   return text.c_str();
 }
 

@@ -17,7 +17,7 @@ class KIVTime {
   long long GetTimeInSeconds() const { return seconds_; }
   /// 0 for no time.
   int GetStatus() const { return seconds_ != 0; }
-  /// Local time, as `strftime` writes it.
+  /// Local time, as `strftime` writes it in English.
   KIVUnicodeString ConvertToString(const char* format) const;
 
   bool operator==(const KIVTime&) const = default;

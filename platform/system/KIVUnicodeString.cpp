@@ -1,6 +1,5 @@
 #include "platform/system/KIVUnicodeString.h"
 
-#include <locale.h>
 #include <wctype.h>
 
 #include <algorithm>
@@ -11,7 +10,7 @@
 #include <optional>
 #include <ostream>
 
-#include "platform/system/KIVPointsInNumbers.h"
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/system/KIVSlabs.h"
 
 namespace {
@@ -81,20 +80,14 @@ KIVWChar* PutUtf16(KIVWChar* out, char32_t character) {
   return out;
 }
 
-/// Letter case by Unicode, whatever locale the program has chosen. Null: only ASCII is known.
-locale_t UnicodeLocale() {
-  static const locale_t locale = newlocale(LC_ALL_MASK, "C.UTF-8", nullptr);
-  return locale;
-}
-
 KIVWChar Lower(KIVWChar unit) {
   if (unit >= u'A' && unit <= u'Z') return unit - u'A' + u'a';
-  return unit >= 0x80 && UnicodeLocale() ? KIVWChar(towlower_l(unit, UnicodeLocale())) : unit;
+  return unit >= 0x80 ? KIVWChar(towlower_l(unit, KIVPlainLocale::Get())) : unit;
 }
 
 KIVWChar Upper(KIVWChar unit) {
   if (unit >= u'a' && unit <= u'z') return unit - u'a' + u'A';
-  return unit >= 0x80 && UnicodeLocale() ? KIVWChar(towupper_l(unit, UnicodeLocale())) : unit;
+  return unit >= 0x80 ? KIVWChar(towupper_l(unit, KIVPlainLocale::Get())) : unit;
 }
 
 KIVUnicodeString Mapped(std::u16string_view text, KIVWChar (*map)(KIVWChar)) {
@@ -137,12 +130,7 @@ template <class Number>
 int Print(KIVUnicodeString& text, Number value, const char* format, const char* conversions) {
   const std::optional<KIVString> checked = CheckedFormat(format, conversions);
   if (!checked) return 0;
-  const KIVPointsInNumbers points;
-  const int length = std::snprintf(nullptr, 0, checked->c_str(), value);
-  if (length < 0) return 0;
-  KIVString printed(length, '\0');
-  std::snprintf(printed.data(), printed.size() + 1, checked->c_str(), value);
-  text = printed;
+  text = KIVFormatted(checked->c_str(), value);
   return 1;
 }
 

@@ -1,10 +1,10 @@
 #include "platform/visualization/KIVRep.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <string>
 
 #include "platform/document/KIVIAlias.h"
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/visualization/KIVExtIVisu.h"
 
 KIV_DEFINE_CLASS(KIVRep, KIVBaseUnknown, KIVImplementation)
@@ -13,20 +13,13 @@ KIV_DEFINE_CLASS(KIV3DMeshRep, KIVRep, KIVImplementation)
 
 namespace {
 
-template <class... Arguments>
-void Format(std::string& out, const char* format, Arguments... arguments) {
-  char text[64];
-  std::snprintf(text, sizeof text, format, arguments...);
-  out += text;
-}
-
 void PrintPlace(const KIV4x4Matrix& matrix, std::string& out) {
   const auto& at = matrix.GetCoefficients();
   if (at[9] != 0 || at[10] != 0 || at[11] != 0) {
-    Format(out, " at(%g,%g,%g)", at[9] + 0.0, at[10] + 0.0, at[11] + 0.0);
+    out += KIVFormatted(" at(%g,%g,%g)", at[9] + 0.0, at[10] + 0.0, at[11] + 0.0);
   }
   if (!std::equal(at.begin(), at.begin() + 9, KIV4x4Matrix().GetCoefficients().begin())) {
-    for (int i = 0; i < 9; ++i) Format(out, i ? ",%.3g" : " axes(%.3g", at[i] + 0.0);
+    for (int i = 0; i < 9; ++i) out += KIVFormatted(i ? ",%.3g" : " axes(%.3g", at[i] + 0.0);
     out += ')';
   }
 }
@@ -40,7 +33,7 @@ void PrintLook(const KIVRep& rep, std::string& out) {
       {KIVVisPick, " pick(%u)"}};
   for (const auto& [type, format] : formats) {
     if (unsigned value = 0; SUCCEEDED(rep.GetValues().GetValue(type, value))) {
-      Format(out, format, value);
+      out += KIVFormatted(format, value);
     }
   }
   if (rep.GetInheritanceMode() & KIVRep::ImposesColor) out += " imposed";
@@ -52,7 +45,7 @@ void PrintRep(const KIVRep& rep, int depth, std::string& out) {
   const auto* const bag = dynamic_cast<const KIV3DBagRep*>(&rep);
   if (bag) PrintPlace(bag->GetMatrix(), out);
   if (const auto* const mesh = dynamic_cast<const KIV3DMeshRep*>(&rep)) {
-    Format(out, " triangles(%d)", mesh->GetNbTriangles());
+    out += KIVFormatted(" triangles(%d)", mesh->GetNbTriangles());
   }
   PrintLook(rep, out);
   out += '\n';

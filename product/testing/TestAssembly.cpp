@@ -12,6 +12,7 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/system/KIVVariant.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -35,8 +36,8 @@ void DumpPosition(const KIVMathTransformation& position, std::ostream& out) {
   position.GetMatrix(matrix);
   const auto rounded = [](double value) { return std::round(value * 1e6) / 1e6 + 0.0; };
   if (!KIVMathTransformation({}, shift).IsIdentity()) {
-    out << " at " << rounded(shift.GetX()) << ' ' << rounded(shift.GetY()) << ' '
-        << rounded(shift.GetZ());
+    out << KIVFormatted(" at %g %g %g", rounded(shift.GetX()), rounded(shift.GetY()),
+                        rounded(shift.GetZ()));
   }
   if (!KIVMathTransformation(matrix, {}).IsIdentity()) out << " turned";
 }

@@ -12,6 +12,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/system/KIVLog.h"
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/system/KIVTime.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVINameServer.h"
@@ -131,10 +132,7 @@ KIVUnicodeString KIVPrdTraceServices::StrConvertionAsHRESULT(long code) {
 }
 
 KIVUnicodeString KIVPrdTraceServices::StrConvertionAsPtrAdress(const void* pointer) {
-  char text[sizeof "0x" + 2 * sizeof(std::uintmax_t)];
-  std::snprintf(text, sizeof text, "0x%jx",
-                std::uintmax_t{reinterpret_cast<std::uintptr_t>(pointer)});
-  return text;
+  return KIVFormatted("0x%jx", std::uintmax_t{reinterpret_cast<std::uintptr_t>(pointer)});
 }
 
 KIVUnicodeString KIVPrdTraceServices::StrConvertionAsRefFlag(int flag) {

@@ -1,7 +1,6 @@
 #include "product/tree/PrdDebug.h"
 
 #include <algorithm>
-#include <cstdarg>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -20,6 +19,7 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVCallbacks.h"
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/tree/KIVINavigateProvider.h"
 #include "platform/visualization/KIVI3DVisuProvider.h"
 #include "product/interfaces/KIVIContextualProduct.h"
@@ -44,18 +44,6 @@ namespace {
 
 using Lines = KIVListValKIVUnicodeString;
 using Objects = KIVListValKIVBaseUnknown_var;
-
-/// As printf, of any length.
-[[gnu::format(printf, 1, 2)]] KIVUnicodeString Format(const char* format, ...) {
-  va_list arguments, again;
-  va_start(arguments, format);
-  va_copy(again, arguments);
-  std::string text(std::max(0, std::vsnprintf(nullptr, 0, format, arguments)), '\0');
-  std::vsnprintf(text.data(), text.size() + 1, format, again);
-  va_end(again);
-  va_end(arguments);
-  return text.c_str();
-}
 
 void Add(Lines& lines, int depth, const KIVUnicodeString& line) {
   lines.Append(std::string(std::max(0, depth), '\t').c_str() + line);
@@ -89,9 +77,9 @@ KIVUnicodeString TargetNameOf(const KIVIConnector_var& connector) {
 void DumpConnector(const KIVIConnector_var& connector, Lines& lines, int depth) {
   const KIVUnicodeString state = UpdateStateOf(connector);
   Add(lines, depth,
-      Format("<Connector ( 0x%-8x ), name = %s, RefUnk = 0x%-8x , %s >", AddressOf(connector),
-             TargetNameOf(connector).ConvertToChar(),
-             AddressOf(connector->GiveAssociatedConnectable()), state.ConvertToChar()));
+      KIVFormatted("<Connector ( 0x%-8x ), name = %s, RefUnk = 0x%-8x , %s >", AddressOf(connector),
+                   TargetNameOf(connector).ConvertToChar(),
+                   AddressOf(connector->GiveAssociatedConnectable()), state.ConvertToChar()));
   PrdDumpInverseLinks(connector, lines, depth + 1);
   Add(lines, depth, "</Connector>");
 }
@@ -108,7 +96,7 @@ int DumpConnectors(const KIVIPrdVConnectors_var& product, const ConnectorKind& k
   if (!product) return 0;
   Objects connectors;
   (void)product->ListConnectors(connectors, kind.number);
-  lines.Append(Format("%s, count = %d >", kind.opening, connectors.Size()));
+  lines.Append(KIVFormatted("%s, count = %d >", kind.opening, connectors.Size()));
   for (const KIVIConnector_var connector : connectors) {
     if (connector) DumpConnector(connector, lines, 1);
   }
@@ -145,13 +133,13 @@ int PrdDebugShowCallbacks(KIVBaseUnknown* object, Lines& lines) {
   const std::vector<std::unique_ptr<char[]>> events(names, names + count);
 
   for (const auto& event : events) {
-    lines.Append(Format("Callback Event: name = %s ", event.get()));
+    lines.Append(KIVFormatted("Callback Event: name = %s ", event.get()));
     KIVListPtrKIVBaseUnknown subscribers;
     result = KIVSysGetSubscribers(object, event.get(), subscribers);
     for (int i = 1; i <= subscribers.Size(); ++i) {
       Add(lines, 1,
-          Format("<Subscriber %d : ( 0x%-8x ), name = %s >", i, AddressOf(subscribers[i]),
-                 NameOf(subscribers[i]).ConvertToChar()));
+          KIVFormatted("<Subscriber %d : ( 0x%-8x ), name = %s >", i, AddressOf(subscribers[i]),
+                       NameOf(subscribers[i]).ConvertToChar()));
     }
   }
   return result;
@@ -170,8 +158,8 @@ int PrdDebugShowContextuality(KIVBaseUnknown* object, Lines& lines) {
   for (int i = 1, count = product ? product->GetContextCount() : 0; i <= count; ++i) {
     KIVIProduct_var context;
     (void)product->GetContext(i, context.Out());
-    lines.Append(Format("<Context %d : ( 0x%-8x ), name = %s >", i, AddressOf(context),
-                        NameOf(context).ConvertToChar()));
+    lines.Append(KIVFormatted("<Context %d : ( 0x%-8x ), name = %s >", i, AddressOf(context),
+                              NameOf(context).ConvertToChar()));
     Objects* inputs = nullptr;
     (void)product->GetObjectsFromContext(i, inputs);
     DumpNewList(inputs, "PRDCTXINPUT", lines, 1);
@@ -218,12 +206,12 @@ HRESULT PrdDebugShowProviders(KIVBaseUnknown* object, int* count, ProviderInfo**
 int PrdDumpInverseLinks(const KIVBaseUnknown_var& object, Lines& lines, int depth) {
   if (const KIVIPrdInverseLink_var target = object) {
     const Objects pointing = TakeList(target->GetInverseLinks());
-    Add(lines, depth, Format("< PrdInverseLinks, count = %d >", pointing.Size()));
+    Add(lines, depth, KIVFormatted("< PrdInverseLinks, count = %d >", pointing.Size()));
     for (const KIVBaseUnknown_var& link : pointing) {
       Add(lines, depth + 1,
-          Format("<PrdInverseLink ( 0x%-8x ), type = %s , name = %s, depth = %d />",
-                 AddressOf(link), ClassOf(link), NameOf(link).ConvertToChar(),
-                 target->GetInverseLinkDepth(link)));
+          KIVFormatted("<PrdInverseLink ( 0x%-8x ), type = %s , name = %s, depth = %d />",
+                       AddressOf(link), ClassOf(link), NameOf(link).ConvertToChar(),
+                       target->GetInverseLinkDepth(link)));
     }
     Add(lines, depth, "</PrdInverseLinks>");
   }
@@ -239,33 +227,34 @@ int PrdDumpInverseLinks(const KIVBaseUnknown_var& object, Lines& lines, int dept
 int PrdDumpLinks(Objects* links, const char* kind, Lines& lines, int depth) {
   if (!kind) kind = "";
   const int count = links ? links->Size() : 0;
-  Add(lines, depth, Format("< %ss, count = %d >", kind, count));
+  Add(lines, depth, KIVFormatted("< %ss, count = %d >", kind, count));
   for (int i = 1; i <= count; ++i) {
     const KIVBaseUnknown_var& link = (*links)[i];
     Add(lines, depth + 1,
-        Format("<%s ( 0x%-8x ), type = %s, name = %s />", kind, AddressOf(link), ClassOf(link),
-               NameOf(link).ConvertToChar()));
+        KIVFormatted("<%s ( 0x%-8x ), type = %s, name = %s />", kind, AddressOf(link),
+                     ClassOf(link), NameOf(link).ConvertToChar()));
   }
-  Add(lines, depth, Format("</%ss>", kind));
+  Add(lines, depth, KIVFormatted("</%ss>", kind));
   return 0;
 }
 
 int PrdDumpPosition(KIVBaseUnknown* object, Lines& lines, int depth) {
   if (!object) return 0;
   Add(lines, depth,
-      Format("Address ( 0x%-8x ), name = %s", AddressOf(object), NameOf(object).ConvertToChar()));
+      KIVFormatted("Address ( 0x%-8x ), name = %s", AddressOf(object),
+                   NameOf(object).ConvertToChar()));
 
   const KIVIProduct_var product(object);
   KIVISpecAttrAccess_var bag;
   KIVISpecAttrKey_var key;
   (void)KIVPrdModelServices::GetPositionAccess(product, bag, key);
   if (bag) {
-    Add(lines, depth, Format("Adress = 0x%-8x", AddressOf(bag)));
-    Add(lines, depth, Format("Attr TS = %i", bag->GetAttrTimeStamp(key)));
-    Add(lines, depth, Format("Obj TS = %i", KIVISpecObject_var(bag)->GetObjectTimeStamp()));
+    Add(lines, depth, KIVFormatted("Adress = 0x%-8x", AddressOf(bag)));
+    Add(lines, depth, KIVFormatted("Attr TS = %i", bag->GetAttrTimeStamp(key)));
+    Add(lines, depth, KIVFormatted("Obj TS = %i", KIVISpecObject_var(bag)->GetObjectTimeStamp()));
     if (KIVISpecAttribute_var attribute;
         SUCCEEDED(KIVPrdModelServices::GetPositionAttr(product, attribute.Out()))) {
-      Add(lines, depth, Format("attr UpdateStamp = %i", attribute->GetStamp()));
+      Add(lines, depth, KIVFormatted("attr UpdateStamp = %i", attribute->GetStamp()));
     }
   }
 
@@ -274,7 +263,7 @@ int PrdDumpPosition(KIVBaseUnknown* object, Lines& lines, int depth) {
     movable->GetPosition(nullptr).GetCoef(c);
     KIVUnicodeString line = "<Position ";
     for (int i = 0; i < KIVMathTransformation::kCoefficients; i += 3) {
-      line += Format(" %.4f, %.4f, %.4f ", c[i], c[i + 1], c[i + 2]);
+      line += KIVFormatted(" %.4f, %.4f, %.4f ", c[i], c[i + 1], c[i + 2]);
     }
     Add(lines, depth, line + " />");
   }
@@ -285,8 +274,9 @@ int PrdDumpPosition(KIVBaseUnknown* object, Lines& lines, int depth) {
 int PrdDumpPublication(const KIVIPrdPublication_var& publication, Lines& lines, int depth) {
   if (!publication) return 0;
   Add(lines, depth,
-      Format("<Publication ( 0x%-8x ), name = %s, %s >", AddressOf(publication),
-             publication->GetName().ConvertToChar(), UpdateStateOf(publication).ConvertToChar()));
+      KIVFormatted("<Publication ( 0x%-8x ), name = %s, %s >", AddressOf(publication),
+                   publication->GetName().ConvertToChar(),
+                   UpdateStateOf(publication).ConvertToChar()));
   PrdDumpInverseLinks(publication, lines, depth + 1);
   Add(lines, depth, "</Publication>");
   return 0;
@@ -298,7 +288,7 @@ int PrdDumpPublications(const KIVIPrdObjectPublisher_var& publisher, Lines& line
   publisher->ListPublicationNames(listed);
   const KIVListValKIVUnicodeString names = TakeList(listed);
 
-  Add(lines, depth, Format("<Publications count = %d>", names.Size()));
+  Add(lines, depth, KIVFormatted("<Publications count = %d>", names.Size()));
   for (int i = 1; i <= names.Size(); ++i) {
     KIVISpecObject_var publication;
     int hint = i;
@@ -327,7 +317,7 @@ int PrdDumpUpdateStamp(KIVBaseUnknown* object, KIVUnicodeString& text) {
   if (!object || object->Answers<KIVIVirtualConnector>()) return 0;
   const KIVISpecUpdate_var update(object);
   const KIVISpecObject_var feature(object);
-  text = Format("Update Stamp %d, %d ", update ? update->GetUpdateStamp() : 0,
-                feature ? feature->GetUpdateStamp() : 0);
+  text = KIVFormatted("Update Stamp %d, %d ", update ? update->GetUpdateStamp() : 0,
+                      feature ? feature->GetUpdateStamp() : 0);
   return 0;
 }

@@ -9,6 +9,7 @@
 #include "platform/document/file/KIVFileDatabase.h"
 #include "platform/document/file/KIVFileFailure.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/system/KIVScratchFile.h"
 
 namespace {
@@ -185,6 +186,7 @@ bool IsAccessProblem(const KIVSqliteError& error) {
 
 /// `file` is no link, since a journal lies beside the file itself.
 void ReadFile(const std::string& file, const Reader& read) try {
+  const KIVPlainLocale plain;  // for the reasons of failures
   KIVCheckFileHeader(file);
   KIVDropOutdatedJournal(file);
   try {

@@ -12,6 +12,7 @@
 #include "platform/document/file/KIVFileDatabase.h"
 #include "platform/document/file/KIVFileFailure.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/system/KIVScratchFile.h"
 
 namespace {
@@ -154,6 +155,7 @@ void DropStrayJournal(const std::string& path) {
 
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
                       const KIVRowMaker& makeRows) try {
+  const KIVPlainLocale plain;  // for the reasons of failures
   const std::string file = KIVResolveLinks(path);
   if (!KIVSqliteDatabase::CanWorkAt(file)) {
     throw KIVFileFailure{KIVFileFailure::Unwritable, "the path is too long"};
