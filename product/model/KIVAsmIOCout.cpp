@@ -5,6 +5,7 @@
 #include <string_view>
 #include <utility>
 
+#include "platform/system/KIVPlainLocale.h"
 #include "platform/system/KIVSessionState.h"
 
 namespace {
@@ -31,7 +32,7 @@ KIVAsmIOCout& KIVAsmIOCout::operator<<(int value) { return *this << std::to_stri
 KIVAsmIOCout& KIVAsmIOCout::operator<<(float value) { return *this << static_cast<double>(value); }
 
 KIVAsmIOCout& KIVAsmIOCout::operator<<(double value) {
-  const std::string text = std::to_string(value);
+  const std::string text = KIVFormatted("%f", value);
   return *this << (text.size() <= kLongestNumber ? text.c_str() : "");
 }
 
