@@ -261,7 +261,11 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
   }
   m_isConnected = m_hasHiddenLinks = m_hasHiddenLinksInScene = false;
   m_shapeStatus = PrdShapeUnset;
-  (void)RemoveAllActiveReps();
+  if (const KIVITransientModel_var scene = TransientModel()) {
+    (void)scene->ForgetActiveReps(GetImpl());  // an empty list would be its choice to show nothing
+  } else {
+    (void)RemoveAllActiveReps();
+  }
   ForgetVirtualRep(this);
 }
 

@@ -445,6 +445,22 @@ TEST_F(Scene, TakesALookFromTheDesignAlsoThroughAnAssemblyThatIsInATemporaryScen
   EXPECT_EQ(ColorIn(BagOf(plant.Find("Line.1/Pump.1/Bolt.1"))->GetValues()), kRed);
 }
 
+TEST_F(Scene, ShowsTheFirstShapeOfAnAssemblyAlsoWhenATemporarySceneHasOutlastedAllWindows) {
+  KIVITransientModel_var temporary;
+  Must(KIVTransientModelServices::OpenScene(line.Root(), temporary));
+  std::optional<ShownRoot> shown(line.Root());
+  shown.reset();
+  shown.emplace(line.Root());
+  application.Do([&] {
+    const KIVILinkableObject_var hull = bolt.AddBox(1, 1, 1);
+    Must(KIVIProductRep_var(pump.Root())->AddShape(hull->GetName_B(0), "Hull"));
+  });
+  const std::string kept = Machine::Scene();
+  shown.reset();
+  shown.emplace(line.Root());
+  EXPECT_EQ(kept, Machine::Scene());
+}
+
 TEST_F(Scene, HasTheNextShapeInEachOccurrenceWhenOnlyTheLossOfTheFirstOpensItsFile) {
   const TemporaryFolder folder;
   std::optional<ShownRoot> shown(line.Root());
