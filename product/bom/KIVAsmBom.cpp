@@ -25,6 +25,17 @@ KIVAsmBomLine Row(const KIVUnicodeString& type, const KIVListValKIVUnicodeString
   return row;
 }
 
+/// "3 ! 0815": without the bar, 3 of part 0815 would look like 30 of part 815.
+KIVUnicodeString DialogLine(const KIVAsmBomLine& row) {
+  const PrdBomTexts& texts = PrdBomTexts::Get();
+  KIVUnicodeString line;
+  for (int position = 1; position <= row.Size(); ++position) {
+    if (position > 1) line += texts.blank + texts.vertical + texts.blank;
+    line += row.GetElement(position);
+  }
+  return line;
+}
+
 /// "mm", "m2", "pieces"; neither "x40mm" nor ",5mm".
 bool IsUnit(std::string_view text) {
   if (text.starts_with(' ')) text.remove_prefix(1);
@@ -148,7 +159,7 @@ KIVListValKIVAsmBomLine KIVAsmBom::GetBomLine() { return m_listedRows; }
 void KIVAsmBom::ConvertFromGenericToMotif() {
   m_listedRows = m_rows;
   m_text.RemoveAll();
-  for (const KIVAsmBomLine& row : m_rows) m_text.Append(KIVOnOneLine(row.ConvertToString()));
+  for (const KIVAsmBomLine& row : m_rows) m_text.Append(KIVOnOneLine(DialogLine(row)));
 }
 
 HRESULT KIVAsmBom::PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* productFeature) {

@@ -76,8 +76,7 @@ void KIVAsmBom::InitHtml() {
 }
 
 void KIVAsmBom::ConvertFromGenericToHtml() {
-  const KIVUnicodeString& partNumber = PrdBomTexts::Get().partNumber;
-  int linkColumn = GetProperties().Locate(partNumber);
+  const int linkColumn = GetProperties().Locate(PrdBomTexts::Get().partNumber);
   for (int position = kFirstBodyRow; position <= m_rows.Size(); ++position) {
     const KIVAsmBomLine& row = m_rows[position];
     const KIVUnicodeString& type = row.GetLineType();
@@ -89,7 +88,6 @@ void KIVAsmBom::ConvertFromGenericToHtml() {
         line = m_frame.columnTitles;
       }
     } else if (type == BomRecapHeaderTag) {
-      linkColumn = GetPropertiesRecap().Locate(partNumber);
       GenerateFrameEndHtml();
       m_text.Append({"<hr><h1>" + Escaped(row.GetElement(1)) + " </h1>",
                      "<b>" + Escaped(row.GetElement(2)) + "  <br>",

@@ -275,7 +275,7 @@ TEST_F(Bill, APropertyOfSeveralLinesKeepsToItsRow) {
   Must(KIVIPrdProperties_var(seal.Root())->SetRevision("C\r\nfor\ttest"));
   ShowColumns({"Quantity", "Revision"}, {"Revision"});
   ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
-  EXPECT_THAT(testing::PrintToString(bom->GetBom()), testing::HasSubstr("C for test"));
+  EXPECT_THAT(bom->GetBom(), testing::Contains("1 ! C for test"));
   ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
   EXPECT_THAT(bom->GetBom(), testing::Contains("! 1        ! C for test !"));
 
@@ -309,7 +309,8 @@ TEST_F(Bill, ASelectionFramesEachReferenceOnceAndCountsAll) {
   EXPECT_THAT(
       bom->GetBom(),
       ElementsAre("Selection", "Quantity", "Quantity", "Bill Of Material: Pump", "2", "1",
-                  "Recapitulation of: SelectionDifferent Parts: 2Total Parts: 6", "4", "2", "2"));
+                  "Recapitulation of: Selection ! Different Parts: 2 ! Total Parts: 6", "4", "2",
+                  "2"));
   selection.Append(line.Container());
   EXPECT_EQ(bom->ComputeBom(&selection), BomNotAProduct);
 }
