@@ -12,6 +12,8 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
+#include "platform/visualization/KIVModelNotification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
@@ -102,6 +104,9 @@ void ShowOrHide(const KIVIProduct_var& product, bool show) {
     notification = KIVNew<KIVPrdProductRemovedNotification>(father, product);
   }
   father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/0);
+  if (const auto view = KIVI3DGeoVisu_var::Existing(product); view && !show) {
+    view->ModifyRep(KIVDelete(product));  // a window of its own still shows it
+  }
 
   if (const auto children = ListComponents(product, true, true, "KIVIPrdGhost")) {
     for (const KIVBaseUnknown_var& child : *children) {

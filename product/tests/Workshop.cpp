@@ -5,6 +5,7 @@
 #include "platform/frame/KIVIEditor.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/system/KIVSettingRepository.h"
+#include "platform/visualization/KIV3DViewer.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVPathElement.h"
@@ -125,6 +126,7 @@ KIVUnicodeString Window::Tree() {
 }
 
 std::string Window::Scene() const {
+  if (m_framed) KIV3DViewer_var(m_framed->GetGraphicViewer())->Update();
   // A component that is not loaded may have an empty bag, or none.
   const auto* const bag = dynamic_cast<KIV3DBagRep*>(KIVI3DGeoVisu_var(root)->GiveRep());
   return bag && bag->GetNbChildren() > 0 ? TextOf(*bag, "") : "";

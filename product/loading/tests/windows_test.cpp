@@ -10,6 +10,7 @@
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/loading/KIVAsmGraphAnd3DWindow.h"
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
 #include "product/loading/PrdViews.h"
@@ -79,6 +80,11 @@ TEST_F(Windows, OnAComponentFollowsItAndTakesNothingFromThatOnTheWhole) {
   const auto whole = Open(CreateLWX);
   const auto part = KIVAsmGraphAnd3DWindow_var::Adopt(CreateLWX(editor, "Pump", pump, nullptr));
   Place(line.Add(pump, "Bolt"), 4, 0, 0);
+  EXPECT_THAT(SceneOf(part), HasSubstr("at(4,0,0)"));
+  Must(KIVIPrdGhost_var(pump)->Deactivate());
+  EXPECT_EQ(SceneOf(part), "");
+  Must(KIVIPrdGhost_var(pump)->Activate());
+  KIV3DViewer_var(part->GetGraphicViewer())->Update();
   EXPECT_THAT(SceneOf(part), HasSubstr("at(4,0,0)"));
   part->DeleteWindow();
   EXPECT_EQ(Showings(), 1);
