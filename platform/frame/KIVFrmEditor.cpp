@@ -6,6 +6,7 @@
 #include "platform/frame/KIVFrameState.h"
 #include "platform/frame/KIVFrmLayout.h"
 #include "platform/frame/KIVFrmWindow.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 
 KIV_DEFINE_CLASS(KIVFrmEditor, KIVBaseUnknown, KIVImplementation)
@@ -21,10 +22,13 @@ const char* const KIVFrmEditor::EDITOR_CLOSE_ENDED = "EDITOR_CLOSE_ENDED";
 
 namespace {
 
+void Publish(KIVBaseUnknown* publisher, const char* event, KIVFrmEditor* editor) {
+  const KIVLastErrorScope notTheirs;
+  DispatchCallbacks(publisher, event, nullptr, editor);
+}
+
 void PublishOnLayout(const char* event, KIVFrmEditor* editor) {
-  if (KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) {
-    DispatchCallbacks(layout, event, nullptr, editor);
-  }
+  if (KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) Publish(layout, event, editor);
 }
 
 // The mark stands on the nearest product above the leaf, so every element is drawn.
@@ -54,7 +58,7 @@ void KIVFrmEditor::SetUIActiveObject(const KIVPathElement& path) {
   uiActive_ = path;
   RedrawNodes(uiActive_);
   PublishOnLayout(UIACTIVEOBJECT_CHANGED, this);
-  DispatchCallbacks(this, UIACTIVEOBJECT_CHANGECOMPLETED, nullptr, this);
+  Publish(this, UIACTIVEOBJECT_CHANGECOMPLETED, this);
 }
 
 void KIVFrmEditor::SetDocumentName(const KIVUnicodeString& name) {

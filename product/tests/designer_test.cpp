@@ -70,9 +70,13 @@ class Designer {
     for (const KIVIRedrawEvent_var node : m_shop.AllProducts()) node->RefreshState();
   }
 
+  /// Whoever asks for the reason of a refusal only after all windows were drawn still has it.
   void Check() {
+    const auto reason = KIVNew<KIVInputError>("name taken", nullptr);
+    (void)KIVError::KIVSetLastError(reason);
     RequireFreshTrees(m_shop);
     RequireFreshScenes(m_shop);
+    Require(KIVError::KIVGetLastError(E_FAIL) == reason, "the reason of a refusal is lost");
   }
 
   KIVApplicationFrame m_frame;

@@ -13,6 +13,7 @@
 #include "platform/frame/KIVIEditor.h"
 #include "platform/frame/KIVIFileMenuMethods.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/system/KIVError.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 
 namespace {
@@ -37,7 +38,7 @@ struct BoxDocument {
   KIVISpecObject_var box;
 };
 
-// Writes down the editors' events as "EVENT document".
+// Writes down the editors' events as "EVENT document", and leaves an error each time.
 class EventLog : public KIVEventSubscriber {
  public:
   void Watch(KIVBaseUnknown* publisher, std::initializer_list<const char*> events) {
@@ -49,6 +50,7 @@ class EventLog : public KIVEventSubscriber {
   void OnEvent(const char* event, void* editor, KIVNotification*, void*, int) {
     lines_.push_back(event +
                      (" " + static_cast<KIVFrmEditor*>(editor)->GetDocument()->displayName()));
+    (void)KIVError::KIVSetLastError(nullptr);
   }
   std::vector<KIVUnicodeString> lines_;
 };
@@ -115,11 +117,14 @@ TEST(KIVFrmEditor, TellsOfActivationEditingAndClosing) {
     EXPECT_THAT(log.Take(),
                 ElementsAre("EDITOR_ACTIVATED A.KIVShape", "EDITOR_DEACTIVATED A.KIVShape",
                             "EDITOR_ACTIVATED B.KIVShape"));
+    const auto refusal = KIVNew<KIVInputError>("name taken", nullptr);
+    (void)KIVError::KIVSetLastError(refusal);
     a.Editor()->Activate();
     EXPECT_EQ(KIVFrmLayout::GetCurrentLayout()->GetCurrentWindow(), first);
     log.Take();
 
     a.Editor()->SetUIActiveObject(a.Editor()->GetUIActiveObject());
+    EXPECT_EQ(KIVError::KIVGetLastError(E_FAIL), refusal);
     a.Editor()->Close();
     EXPECT_THAT(
         log.Take(),

@@ -306,11 +306,10 @@ TEST_F(Bill, ASelectionFramesEachReferenceOnceAndCountsAll) {
   ShowColumns({"Quantity"}, {"Quantity"});
   KIVListValKIVBaseUnknown_var selection{line.Find("Pump.1"), line.Find("Pump.2")};
   ASSERT_EQ(bom->ComputeBom(&selection), BomComputed);
-  EXPECT_THAT(
-      bom->GetBom(),
-      ElementsAre("Selection", "Quantity", "Quantity", "Bill Of Material: Pump", "2", "1",
-                  "Recapitulation of: Selection ! Different Parts: 2 ! Total Parts: 6", "4", "2",
-                  "2"));
+  EXPECT_THAT(bom->GetBom(),
+              ElementsAre("Selection", "Quantity", "Quantity", "Bill Of Material: Pump", "2", "1",
+                          "Recapitulation of: Selection ! Different Parts: 2 ! Total Parts: 6", "4",
+                          "2", "2"));
   selection.Append(line.Container());
   EXPECT_EQ(bom->ComputeBom(&selection), BomNotAProduct);
 }
