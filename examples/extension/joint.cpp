@@ -39,7 +39,7 @@ class Offset final : public KIVICstChanged {
   void OnSoftState(KIVIConnector*, KIVIProduct*) override { SolveAtTheEnd(); }
   void OnRigidState(KIVIConnector*, KIVIProduct*) override { SolveAtTheEnd(); }
 
-  /// The program calls it too: for a new joint, and after each open.
+  /// The program calls it too: for a new joint, and after each open and paste.
   void OnInit(KIVIConnector*) override {
     if (!std::exchange(m_isListening, true)) {
       for (const char* event : {"KIVPrdMovedNotification", "KIVPrdUpdateNotification"}) {
