@@ -142,7 +142,8 @@ std::string WithoutPassingMarks(KIVUnicodeString tree) {
 std::string WithoutSources(const std::string& scene) {
   const std::string drawn =
       std::regex_replace(scene, std::regex("cgr triangles\\([0-9]+\\)"), "Box");
-  return std::regex_replace(drawn, std::regex("KIVShape\n *Box"), "Box");
+  const std::string shapes = std::regex_replace(drawn, std::regex("KIVShape\n *Box"), "Box");
+  return std::regex_replace(shapes, std::regex("(KIVVirtualRep|Shape 1)\n *Box"), "Box");
 }
 
 /// Those of which there is something to see.
