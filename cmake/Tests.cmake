@@ -40,6 +40,13 @@ foreach(layer platform product)
   endforeach()
 endforeach()
 
+# A language with a decimal comma, an "i" whose capital has a dot, and a code page of its own.
+set(locale ${PROJECT_BINARY_DIR}/locale/tr_TR.ISO-8859-9)
+add_custom_command(OUTPUT ${locale}/LC_NUMERIC
+  COMMAND ${CMAKE_COMMAND} -E make_directory ${PROJECT_BINARY_DIR}/locale
+  COMMAND localedef -i tr_TR -f ISO-8859-9 ${locale})
+add_custom_target(locale ALL DEPENDS ${locale}/LC_NUMERIC)
+
 # The module as a whole.
 file(GLOB sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR} product/tests/*.cpp)
 kiv_add_test_program(product_tests product product ${sources})
@@ -61,4 +68,5 @@ add_test(NAME messages COMMAND ${PYTHON_PROGRAM} ${PROJECT_SOURCE_DIR}/tools/che
 add_test(NAME examples:assembly
   COMMAND ${PYTHON_PROGRAM} ${PROJECT_SOURCE_DIR}/examples/tests/assembly_test.py $<TARGET_FILE:assembly>)
 add_test(NAME examples:package
-  COMMAND ${PROJECT_SOURCE_DIR}/examples/tests/package_test.sh ${PROJECT_BINARY_DIR} ${KIV_SANITIZERS})
+  COMMAND ${CMAKE_COMMAND} -E env CXX=${CMAKE_CXX_COMPILER}
+    ${PROJECT_SOURCE_DIR}/examples/tests/package_test.sh ${PROJECT_BINARY_DIR} ${KIV_SANITIZERS})

@@ -9,9 +9,9 @@ trap 'rm -rf "$scratch"' EXIT
 cmake --install "$1" --prefix "$scratch/installed" >/dev/null
 mv "$scratch/installed" "$scratch/moved"
 cd "$scratch"
-for project in minimal extension; do
+for project in minimal extension tests/window; do
   cmake -S "$examples/$project" -B $project -G Ninja -DCMAKE_PREFIX_PATH="$scratch/moved" \
-    -DCMAKE_CXX_FLAGS="${2:-}" >/dev/null
+    -DCMAKE_CXX_VISIBILITY_PRESET=hidden -DCMAKE_CXX_FLAGS="${2:-}" >/dev/null
   cmake --build $project
 done
 
@@ -31,6 +31,10 @@ done
 echo "no document" >Line.KIVProduct
 if minimal/line 2>refused; then echo "a damaged file is no success"; exit 1; fi
 grep -q '^line: .*Line.KIVProduct' refused
+
+LOCPATH=$1/locale LC_ALL=tr_TR.ISO-8859-9 tests/window/window
+/usr/bin/python3 "$examples/../platform/testing/read_workbook.py" bill.xlsx | tee printed
+grep -q '^B[0-9]* n 12.5$' printed
 test -s moved/share/doc/KIVProduct/docs/extending.md
 
 # The README shows these two files as they are.

@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <clocale>
+#include <cstdio>
+#include <cstdlib>
+
 #include "platform/system/KIVSessionState.h"
 
 namespace {
@@ -13,6 +17,9 @@ class SessionReset final : public testing::EmptyTestEventListener {
 
 int main(int argc, char** argv) {
   testing::InitGoogleMock(&argc, argv);
+  // As a program with windows follows the language of its user.
+  const char* const locale = std::getenv("KIV_TEST_LOCALE");
+  if (locale && !std::setlocale(LC_ALL, locale)) return std::puts("there is no such locale"), 1;
   testing::UnitTest::GetInstance()->listeners().Append(new SessionReset);
   return RUN_ALL_TESTS();
 }
