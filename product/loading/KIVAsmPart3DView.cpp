@@ -12,6 +12,7 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
@@ -63,6 +64,16 @@ KIVI3DGeoVisu_var RepInPath(const KIVIProduct_var& product, const KIVPathElement
     if (std::ranges::any_of(ShapesOf(representation), isInPath)) return representation;
   }
   return nullptr;
+}
+
+/// Who picks on the picture of a part that is loaded means the part.
+void ReplacePicture(const KIVIProduct_var& product, KIVPathElement& picked) {
+  const KIVBaseUnknown_var picture = PrdGetVirtualRep(product);
+  if (!picture || !picked.FindElement(picture)) return;
+  const KIVBaseUnknown_var active = PrdActiveRepOf(product);
+  if (active == picture) return;
+  picked.AddBrotherElement(active, picture);
+  picked.RemoveElement(picture);
 }
 
 bool HasComponents(const KIVBaseUnknown* product) {
@@ -175,7 +186,9 @@ HRESULT KIVAsmPart3DView::BuildRepPath(const KIVPathElement& model, KIVRepPath& 
 HRESULT KIVAsmPart3DView::DecodeGraphic(const KIVPickPath& pick, KIVPathElement& model) {
   const KIVI3DDBackground_var background(this);
   if (!background || background->GetBackgroundObject()) {
-    return KIVExtIVisu::DecodeGraphic(pick, model);
+    const HRESULT result = KIVExtIVisu::DecodeGraphic(pick, model);
+    ReplacePicture(GetImpl(), model);
+    return result;
   }
   model.AddChildElement(GetImpl());
   return S_OK;

@@ -10,7 +10,6 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "product/events/PrdOnView.h"
-#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/loading/PrdLoadingSteps.h"
 #include "product/loading/PrdVisuLinks.h"
@@ -124,7 +123,6 @@ class KIVEPrdSaving final : public KIVIDocOwnExits {
     for (const KIVBaseUnknown_var& reference :
          part ? KIVListValKIVBaseUnknown_var{part} : PrdListReferencesShowing({document})) {
       for (const KIVIProduct_var& instance : PrdListVisualizableInstances(reference)) {
-        (void)KIVIPrdActivation_var(instance)->ShapeActivated();  // the former picture is no more
         const KIVIPrdRepresentation_var active = PrdActiveRepOf(instance);
         if (active) (void)active->Visualize();
       }

@@ -16,6 +16,7 @@
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -75,6 +76,14 @@ void AppendShownInstances(const KIVIProduct_var& reference, KIVListValKIVBaseUnk
   }
 }
 
+void Hide(const KIVIProduct_var& instance) {
+  const KIVIProductInSession_var father = instance->GetFatherProduct();
+  if (!father) return;
+  const auto removed = KIVNew<KIVPrdProductRemovedNotification>(father, instance);
+  removed->SetReinitVisuNotif();
+  PrdAnnounceLoadChange(father, removed);
+}
+
 void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
   const bool isCurrent = KIVVisualizationFile::GetInSession(data.document->GetDocId());
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(root)) {
@@ -83,12 +92,7 @@ void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
     if (staysAsItIs) PrdTellOfKeptPicture(instance, /*hasCome=*/false);
   }
   for (int position = data.instances.Size(); position >= 1; --position) {
-    const KIVIProduct_var instance(data.instances[position]);
-    const KIVIProductInSession_var father = instance->GetFatherProduct();
-    if (!father) continue;
-    const auto removed = KIVNew<KIVPrdProductRemovedNotification>(father, instance);
-    removed->SetReinitVisuNotif();
-    PrdAnnounceLoadChange(father, removed);
+    Hide(data.instances[position]);
   }
 }
 
@@ -162,7 +166,13 @@ void Finish(KIVPrdUnloadData& data) {
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);
   for (const KIVIProduct_var picture : data.pictures) {
-    if (!picture->IsNull()) PrdTellOfKeptPicture(picture, /*hasCome=*/true);
+    if (picture->IsNull()) continue;
+    if (PrdGetVirtualRep(picture)) {
+      PrdTellOfKeptPicture(picture, /*hasCome=*/true);
+    } else {  // somebody has asked meanwhile what it shows, and it has turned to the part
+      Hide(picture);
+      PrdShowComponentsAnew({picture});
+    }
   }
   KIVPrdLoadServices::RefreshNavigation(&data.pictures);
 }

@@ -26,6 +26,7 @@
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdSynchronizationServices.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -290,7 +291,8 @@ class WorkModeChange {
     KIVPrdReVisualizeVisitor revisualize(m_instances.Size());
     for (int position = 1; position <= m_instances.Size(); ++position) {
       const KIVBaseUnknown_var& instance = m_instances[position];
-      if (m_keepsPicture[position - 1]) {
+      // Somebody may have asked meanwhile what it shows.
+      if (m_keepsPicture[position - 1] && PrdGetVirtualRep(instance)) {
         PrdRedraw(instance);
         continue;
       }

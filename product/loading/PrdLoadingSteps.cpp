@@ -26,11 +26,11 @@
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdVirtualReps.h"
-#include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdVisualChildren.h"
@@ -173,15 +173,17 @@ void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document) {
 
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& representations) {
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  if (!bag) return E_FAIL;
-  if (KIVPSCmdAvailabilityService::IsValidProdForMultiRep(product)) {
-    return KIVIPrd3DVisuRepresentations_var(product)->ListActiveRepLinks(representations);
+  if (!PrdMainBagOf(product)) return E_FAIL;
+  const auto shown = KIVProductExtCalls_var(product)->GetShownShapes().representations;
+  if (!KIVPSCmdAvailabilityService::IsValidProdForMultiRep(product)) {
+    if (shown.IsEmpty()) return E_FAIL;
+    representations.Append(shown[1]);
+    return S_OK;
   }
-  KIVIPrdRepresentation_var active;
-  const HRESULT result = bag->GetActiveRep(active);
-  if (SUCCEEDED(result) && active) representations.Append(active);
-  return result;
+  for (const KIVBaseUnknown_var& each : shown) {
+    if (!each->IsNull()) representations.Append(each);
+  }
+  return S_OK;
 }
 
 void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification) {

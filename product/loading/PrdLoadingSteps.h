@@ -56,8 +56,8 @@ KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document);
 /// Puts them back, after an unload that failed.
 void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document);
 
-/// Appends the active representations of the main bag. E_FAIL without a bag, else the answer of the
-/// listing.
+/// Appends the representations that the product shows, be it the picture of a part that is loaded.
+/// E_FAIL when it has no bag, or none is active.
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& representations);
 
@@ -71,7 +71,7 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 /// Whether the component shows the visualization file of its part, and has chosen no other shape.
 /// In "ProdMode" the part itself looks the same. So who loads it in that mode, or lets it go,
 /// leaves such a component as it is: there may be a million. It turns to the part when that is
-/// edited, and when somebody asks what it shows (KIVIPrdActivation::ShapeActivated).
+/// edited, when somebody asks what it shows, and when somebody picks on it.
 bool PrdShowsPicture(const KIVIProduct_var& component);
 /// The same, of a part that is loaded in "ProdMode".
 bool PrdKeepsPicture(const KIVIProduct_var& component);

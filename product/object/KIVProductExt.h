@@ -358,6 +358,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Activates anew what came back with its document, which a product off view is not told. And one
   /// whose removal was undone, or whose scene has ended, follows what changed meanwhile.
   void CatchUpOffView();
+  /// A component on view may go on showing the picture of its part when that is loaded (see
+  /// PrdShowsPicture). Every question for its active representations turns it to the part first.
+  void TurnFromPictureToPart();
   /// Activates the stored or the default representation, unless shape or product were switched off.
   void InitShapeActivation();
   /// The same, whatever their state. With `atOnce`, also what the settings would put off.

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIPrsRep.h"
+#include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -87,17 +88,19 @@ void KIVProductExt::CatchUpOffView() {
     m_mayHaveMissedShapes = false;
     ShowAsOnOpen();
   }
-  const auto view = KIVI3DGeoVisu_var::Existing(this);
-  const KIVIPrdRepresentation_var picture =
-      view && view->GiveRep() ? PrdGetVirtualRep(this) : nullptr;
-  if (picture && GetReferenceProduct()) {  // kept when its part was loaded: see PrdShowsPicture
-    PrdForgetVirtualRep(this);
-    i_ConnectRep(picture, this, /*connect=*/0, /*activate=*/1, 1);
-    i_ConnectRep(PrdActivateChosenRep(this), this, /*connect=*/1, /*activate=*/1, 0);
-    KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
-  }
+  TurnFromPictureToPart();
   if (!HasMissedItsDocument() || !CanBeDrawn(this)) return;
   m_isConnected ? ConnectAndVisualize(nullptr, 0, 0) : ReinitShapeActivation();
+}
+
+void KIVProductExt::TurnFromPictureToPart() {
+  const KIVBaseUnknown_var picture = FirstActiveRep();
+  if (!KIVVirtualRep_var(picture) || !GetReferenceProduct()) return;
+  const auto view = KIVI3DGeoVisu_var::Existing(this);
+  if (!view || !view->GiveRep() || !PrdForgetVirtualRep(this)) return;
+  i_ConnectRep(picture, this, /*connect=*/0, /*activate=*/1, 1);
+  i_ConnectRep(PrdActivateChosenRep(this), this, /*connect=*/1, /*activate=*/1, 0);
+  KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
 }
 
 unsigned char KIVProductExt::ShapeActivated() {
@@ -286,6 +289,7 @@ void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& stored) {
 
 HRESULT KIVProductExt::ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) {
   links.RemoveAll();
+  TurnFromPictureToPart();
   for (const KIVBaseUnknown_var& active : ActiveReps()) {
     if (!active->IsNull()) links.Append(active);  // a scene may hold one that an undo has removed
   }
@@ -305,6 +309,7 @@ HRESULT KIVProductExt::ListActiveRepLinksNames(KIVListValKIVUnicodeString& names
 
 HRESULT KIVProductExt::ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) {
   shapes.RemoveAll();
+  TurnFromPictureToPart();
   for (const KIVIPrdRepresentation_var representation : ActiveReps()) {
     KIVListValKIVBaseUnknown_var* ofOne = nullptr;
     (void)representation->ListShapes(ofOne, IID_KIVBaseUnknown);

@@ -611,6 +611,7 @@ HRESULT KIVProductExt::Activate(const KIVIPrdRepresentation_var& representation)
 }
 
 HRESULT KIVProductExt::GetActiveRep(KIVIPrdRepresentation_var& representation) {
+  TurnFromPictureToPart();
   representation = FirstActiveRep();
   return representation ? S_OK : E_FAIL;
 }
@@ -629,6 +630,7 @@ KIVUnicodeString KIVProductExt::GetActiveName() {
 }
 
 HRESULT KIVProductExt::IsActive(const KIVUnicodeString& name) {
+  TurnFromPictureToPart();
   for (const KIVBaseUnknown_var& active : ActiveReps()) {
     if (NameOf(active) == name) return S_OK;
   }

@@ -9,10 +9,16 @@
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/frame/KIVIEditor.h"
+#include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIVIVisProperties.h"
+#include "platform/visualization/KIVPathElement.h"
+#include "platform/visualization/KIVVisManager.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
+#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/KIVAsmGraphAnd3DWindow.h"
 #include "product/loading/PrdViews.h"
@@ -129,6 +135,93 @@ TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
     EXPECT_NE(picture.find("cgr triangles(24)"), std::string::npos) << mode << picture;
   }
   EXPECT_TRUE(motorIn("VisuMode").starts_with("Motor.1 color(FF0000)"));
+}
+
+/// The classes of the objects that a pick in the middle of the component's picture leads to.
+std::string PickedOn(const KIVIProduct_var& component) {
+  KIVPickPath pick;
+  KIVRep* rep = KIVI3DGeoVisu_var(component->GetFatherProduct())->GiveRep();
+  pick.AddRep(rep);
+  for (rep = KIVI3DGeoVisu_var(component)->GiveRep(); rep;) {
+    pick.AddRep(rep);
+    const auto* const bag = dynamic_cast<KIV3DBagRep*>(rep);
+    rep = bag && bag->GetNbChildren() > 0 ? bag->GetChild(1) : nullptr;
+  }
+  KIVPathElement path;
+  Must(KIVVisManager::GetVisManager()->Decode(pick, path));
+  std::string classes;
+  for (const KIVBaseUnknown_var& element : path) classes += std::string(element->IsA()) + " ";
+  return classes;
+}
+
+TEST_F(Cache, WhoAsksWhatAComponentShowsHearsOfThePartAsSoonAsThatIsLoaded) {
+  const struct {
+    const char* question;
+    std::function<std::string(const KIVIProduct_var& motor)> answer;
+  } cases[] = {
+      {"what is active",
+       [](const KIVIProductRep_var& motor) {
+         KIVIPrdRepresentation_var active;
+         Must(motor->GetActiveRep(active));
+         return std::string(active->GetImpl()->IsA());
+       }},
+      {"by which name",
+       [](const KIVIProductRep_var& motor) {
+         return std::string(motor->GetActiveName().ToUtf8());
+       }},
+      {"whether one is",
+       [](const KIVIProductRep_var& motor) { return std::to_string(motor->IsActive("Shape 1")); }},
+      {"all that are",
+       [](const KIVIPrd3DVisuRepresentations_var& motor) {
+         KIVListValKIVUnicodeString names;
+         Must(motor->ListActiveRepLinksNames(names));
+         return std::string(names[1].ToUtf8());
+       }},
+      {"their shapes",
+       [](const KIVIPrd3DVisuRepresentations_var& motor) {
+         KIVListValKIVBaseUnknown_var shapes;
+         Must(motor->ListAccessibleShapes(shapes));
+         return std::to_string(shapes.Size());
+       }},
+      {"what was picked", PickedOn},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.question);
+    std::string answers[2];
+    for (const bool isSettled : {false, true}) {
+      OpenWithCache();
+      const Shown view(line.Root());
+      const KIVIProduct_var component = line.Find("Motor.1");
+      Must(Switch(line.Root(), "ProdMode"));
+      if (isSettled) (void)KIVIPrdActivation_var(component)->ShapeActivated();
+      answers[isSettled] = c.answer(component);
+      Must(Switch(line.Root(), "VisuMode"));
+      EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+      CloseAllDocuments();
+    }
+    EXPECT_EQ(answers[false], answers[true]);
+  }
+}
+
+TEST_F(Cache, AQuestionInTheMiddleOfAnUnloadLeavesNoHole) {
+  const std::function<void()> unloads[] = {
+      [&] { Must(Switch(line.Root(), "VisuMode")); },
+      [&] { Must(KIVDocumentServices::Unload({motor.Document()})); },
+  };
+  for (const auto& unload : unloads) {
+    OpenWithCache();
+    const Shown view(line.Root());
+    Must(Switch(line.Root(), "ProdMode"));
+    const KIVIProductRep_var component(line.Find("Motor.1"));
+    Texts names;
+    KIVBaseUnknown subscriber;
+    AddCallback(&subscriber, KIVSession::GetPtrSession(), KIVSession::UNLOAD,
+                [&](auto...) { names.push_back(component->GetActiveName().ConvertToChar()); });
+    unload();
+    EXPECT_EQ(names.at(0), "Shape 1");
+    EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+    CloseAllDocuments();
+  }
 }
 
 TEST_F(Cache, AComponentWithAWindowOfItsOwnIsReplacedInAllWindows) {
