@@ -137,7 +137,8 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
     }
     JoinConnector(connector);
   }
-  // An undo would bring the lost end back beside the new one; a path comes back with any namesake.
+  // The family has an end that lost its connector, and the new one takes its place. If both stayed,
+  // an undo of the loss would leave the connection with one end too many.
   if (family.Size() > before && takeOutLost) takeOutLost();
   if (family.IsEmpty()) RemoveFamily(family);  // no path leads to the connector
   FinishEdit(hadSeenItsFaces);
@@ -224,7 +225,7 @@ void KIVConnectionExt::RemoveFamily(const PrdConnectorFamily& family) {
   }
 }
 
-/// Takes the connection out of what the connector knows of its users.
+/// Removes the connection from the list of users that the connector keeps.
 void KIVConnectionExt::LeaveConnector(const KIVIConnector_var& connector) {
   const auto holdsIt = [&](const PrdConnectorFamily& each) { return each.PositionOf(connector); };
   if (const auto links = KIVIPrdInverseLink_var::Existing(connector)) {
@@ -262,7 +263,8 @@ KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnic
   return connectors;
 }
 
-/// What the connection serves is told of an end that it had lost and has again.
+/// An end of the connection had lost its connector, and has it again. Tells the feature that the
+/// connection serves, such as a constraint.
 void KIVConnectionExt::NoteEnds(const std::vector<PrdConnectorFamily>& families, int found) {
   int lost = -found;
   for (const PrdConnectorFamily& family : families) lost += family.Size();
@@ -351,7 +353,8 @@ PrdConnectorFamily KIVConnectionExt::FindFamily(const KIVUnicodeString& name) {
   return PrdConnectorFamily();
 }
 
-/// Who adds or takes away an end knows what that means for the connection.
+/// The user has added or removed an end. The connection counts as updated with the new faces if it
+/// was so with the former ones.
 void KIVConnectionExt::FinishEdit(bool hadSeenItsFaces) {
   if (hadSeenItsFaces) NoteFaces();
   KIVPrdLogModifAllInstances(this, PdmDefinition, "");
@@ -369,7 +372,8 @@ bool HasNoTarget(const KIVISpecAttrAccess_var& connector) {
          !connector->HasValue(kPrdKeys.CONNECTOR_TechnoLinkAttr);
 }
 
-/// A whole component has no stamp: it does not matter to a connection where that stands.
+/// A component as a whole has no time stamp: a connection does not go out of date when the
+/// component moves.
 int StampOfFace(const KIVIConnector_var& connector) {
   const KIVILinkableObject_var target = connector ? connector->GiveReferenceObject() : nullptr;
   if (!target) return HasNoTarget(connector) ? 0 : kOutOfReach;
@@ -379,7 +383,7 @@ int StampOfFace(const KIVIConnector_var& connector) {
 
 }  // namespace
 
-/// Behind the stamp of a publication stands that of the face to which it leads.
+/// The time stamps of all faces. For a published face, the stamp of the publication comes first.
 KIVRawCollint KIVConnectionExt::StampsOfFaces() {
   const KIVNoLoadScope noLoad;
   KIVRawCollint stamps;

@@ -68,24 +68,25 @@ class KIVConnectionExt final : public KIVIConnection,
                      const KIVUnicodeString& oldName = {}) override;
   KIVBaseUnknown* GetPublication() override { return nullptr; }
 
-  /// Appends the connectors of one family; a null list is made. Those with a proxy come wrapped.
+  /// Appends the connectors of one family to the list, which is made when it is null. A connector
+  /// with a proxy is answered as a KIVPrdProxyConnector.
   void ExtractConnectors(KIVISpecObject* family, KIVListValKIVBaseUnknown_var*& connectors);
 
   /// What the connection depends on, appended to three parallel lists: the product, its connector
   /// or publication, and the name of the family. `missing` receives a KIVIPDMMissingPub for each
-  /// name that is no longer published. Null lists are made when needed; the caller deletes them.
+  /// name that is no longer published. Null lists are made; the caller deletes them.
   void GetObjectsForPDM(KIVListValKIVBaseUnknown_var*& objects,
                         KIVListValKIVBaseUnknown_var*& connectors,
                         KIVListValKIVUnicodeString*& names,
                         KIVListValKIVBaseUnknown_var** missing = nullptr);
 
-  /// Tells the shape feature or, without one, the extensions; then the product connections that
-  /// point at this one.
+  /// Tells the shape feature that the connection serves or, when there is none, the extensions of
+  /// the connection. Then tells the product connections that point at this one.
   void OnConnectionWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
                            KIVNotification* notification);
 
-  /// Before the connection is removed: takes it out of the inverse links of all that it joins.
-  /// Undoable.
+  /// Call it before the connection is removed. The connectors and publications that it joins forget
+  /// it. Undoable.
   void LeaveTargets();
 
   /// Whether the last listing gave more or fewer connectors than there are families.
@@ -98,16 +99,16 @@ class KIVConnectionExt final : public KIVIConnection,
   bool LeadsNowhere(const PrdConnectorFamily& family) { return FindLostEnd(family) != nullptr; }
   bool LeadsNowhere();
 
-  /// Whether it was last updated with the faces that its ends have now, as they are. A face that is
-  /// out of reach counts as unchanged.
+  /// Whether no face at an end has changed since the last update of the connection, and no end has
+  /// another face. A face that is not loaded counts as unchanged.
   bool HasSeenItsFaces();
   void NoteFaces();
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
-  /// A path that has been resolved. The entry counts only while the family still holds this text at
-  /// its position: an undo, or a change made to the connection's reference, cannot mislead it.
+  /// A path that has been resolved. The entry counts only while the family still has this text at
+  /// this position, since an undo or a change of the connection's reference can replace it.
   struct CacheEntry {
     KIVUnicodeString path;
     PrdPublicPath target;
@@ -147,7 +148,7 @@ class KIVConnectionExt final : public KIVIConnection,
   /// The entries behind it move up.
   void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
 
-  /// For each family, the entries by position. One that was never made has no publisher.
+  /// For each family, one entry for each position. An entry without a publisher was never filled.
   std::unordered_map<KIVISpecObject_var, std::vector<CacheEntry>> m_cache;
   PrdPathBreaks m_breaks;
   int m_foundEnds = 0;  ///< When all were last listed.

@@ -23,8 +23,8 @@ bool LosesItsLastConnector(const PrdConnectorFamily& family, KIVIConnector* leav
   return family.ConnectorCount() > 0 && family.HoldsExactly(going);
 }
 
-/// Whether the connection is a copy that serves the same shape as its reference, with no end of its
-/// own.
+/// Whether the connection is a copy that has no ends of its own and serves the same shape feature
+/// as its reference.
 bool ShowsItsReference(const KIVISpecObject_var& connection, const KIVISpecObject_var& shape) {
   if (!KIVSpecCopies::IsCopy(connection)) return false;
   KIVISpecObject_var shapeThere;
@@ -90,8 +90,9 @@ void KIVConnectionExt::OnConnectionWarning(PrdConnectorWarning kind, KIVIConnect
   KIVISpecObject_var shape;
   (void)FromConnectionToShape(this, shape);
   if (const KIVICstChanged_var user{shape}; user && user != self) {
-    // It hears once of its geometry, not once for each place that shows its assembly. Only a copy
-    // knows whether that is flexible there.
+    // An assembly can be shown in many places, each with a copy of this connection. The shape
+    // feature is told of changed geometry once, by the original, and not by each copy. But only a
+    // copy knows whether the assembly is flexible in its place, so it tells of moves.
     const bool isKnownThere = kind == PrdWarnGeometryChanged || kind == PrdWarnConnectorRemoved;
     if (!isKnownThere || !ShowsItsReference(self, shape)) event.SendTo(user);
   } else {

@@ -39,8 +39,8 @@
 
 namespace {
 
-/// A publication that loses a connection drops its copies as well. Those that name it in a family
-/// of their own remain its users.
+/// Takes the connection and its copies off the users of a publication. Copies that have paths of
+/// their own are entered again.
 void LeavePublication(KIVBaseUnknown* connection, const PrdPublicPath& target) {
   target.publisher->RemovePointingObject(connection, target.name);
   const KIVNoLoadScope noLoad;
@@ -56,8 +56,8 @@ void LeavePublication(KIVBaseUnknown* connection, const PrdPublicPath& target) {
 
 }  // namespace
 
-/// Undo record: a connection's place among the inverse links of a publication comes and goes with
-/// the path that names it.
+/// Undo record: a path that names a publication is added or removed, and with it the connection's
+/// place among the users of that publication.
 class KIVPrdCxRegistration final : public KIVSpecModification {
   KIV_CLASS(KIVPrdCxRegistration)
 
@@ -93,15 +93,17 @@ KIV_DEFINE_CLASS(KIVPrdCxRegistration, KIVSpecModification, KIVImplementation)
 
 namespace {
 
-/// The products below `top` down to `product`; false when it is not `top` nor below it.
+/// Lists the products below `top` down to `product`. False when `product` is neither `top` nor
+/// below it.
 bool ListWayDown(const KIVIProduct_var& top, KIVIProduct_var product,
                  KIVListValKIVBaseUnknown_var& way) {
   for (; product && product != top; product = product->GetFatherProduct()) way.Insert(1, product);
   return product != nullptr;
 }
 
-/// Whether the name at this level of the path from `top` means the component that has just been
-/// renamed. Unless a former name leads there, the path breaks off at its father.
+/// A component was renamed. Whether the name at this level of the path from `top` stood for that
+/// component. The new name is not in the path yet, so the path ends at the father unless the former
+/// name is still known.
 bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString& path, int level,
                               const KIVIProduct_var& renamed) {
   const KIVNoLoadScope noLoad;
@@ -115,19 +117,21 @@ bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString
   return KIVPrdPrivateServices::PrdGiveFirstInstance(reach.product) == renamed;
 }
 
-/// Whether the publication has no target left, as when its part was replaced by one without it.
+/// Whether the publication has no target, for instance because its part was replaced by one without
+/// the target.
 bool IsEmpty(const KIVISpecAttrAccess_var& publication) {
   return !publication->HasValue(kPrdKeys.PUBLISHING_Pointage) &&
          !publication->HasValue(kPrdKeys.PUBLISHING_Etiquette);
 }
 
-/// Whether another document than that of the connection tells which part stands there.
+/// Whether the component that the publisher stands for lies in another document than the
+/// connection.
 bool StandsElsewhere(const KIVIProduct_var& publisher, const KIVISpecObject_var& connection) {
   const KIVIProduct_var component = KIVPrdPrivateServices::PrdGiveFirstInstance(publisher);
   return PrdDocumentOf(component) != PrdDocumentOf(connection);
 }
 
-/// Whether the target has another name now, and the user has chosen that this one is not to follow.
+/// The publication was renamed, and the user chose that this connection does not follow.
 bool IsReleased(const PrdPublicPath& target, KIVBaseUnknown* connection) {
   const KIVUnicodeString name =
       PrdPresentName(KIVIProduct_var(target.publisher), PrdNamed::Publication, target.name);
@@ -335,7 +339,7 @@ void KIVConnectionExt::Unregister(const PrdPublicPath& target) {
 }
 
 void KIVConnectionExt::LeaveTargets() {
-  // A copy goes and comes back with its reference, whose document holds the undo records.
+  // A copy is removed and restored together with the original, whose document has the undo records.
   if (KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) return;
   const KIVNoLoadScope noLoad;
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
@@ -350,8 +354,8 @@ void KIVConnectionExt::LeaveTargets() {
   }
 }
 
-/// Listing its connectors registers it with the publications that it reaches; asking them for their
-/// targets starts their watch.
+/// ListConnectors registers the connection with all publications that it can reach.
+/// GiveReferenceObject makes each connector watch its geometry.
 void KIVConnectionExt::FollowPath() {
   RemoveAllPublishers();
   for (const KIVIConnector_var connector : TakeList(ListConnectors(nullptr))) {
@@ -382,7 +386,7 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
   const KIVIProduct_var product = GetProduct();
   if (!renamed || !product) return;
   const KIVUnicodeString name = PrdNameInPaths(KIVIProduct_var(object));
-  // A path that gets the text of a former one may lead elsewhere.
+  // The changed paths can have the text of paths that were resolved earlier and led elsewhere.
   RemoveAllPublishers();
   PrdRecordForUndo<KIVPrdCxModification>(renamed, GetImpl(), 1);
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
@@ -432,7 +436,7 @@ void KIVConnectionExt::WarnOrDelete(KIVBaseUnknown*) {
 void KIVConnectionExt::Reconnect() {
   RemoveAllPublishers();  // another part at the place may have another name for the target
   const KIVISpecObject_var self(this);
-  // A publisher knows that the connection waits, but not for how many of its names.
+  // A connection can wait at one publisher for several names, but the publisher lists it only once.
   std::unordered_set<KIVBaseUnknown_var> answered, stillAwaited;
 
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
@@ -451,7 +455,7 @@ void KIVConnectionExt::Reconnect() {
       } else if (isWaiting) {
         stillAwaited.insert(target.publisher);
       } else if (StandsElsewhere(target.publisher, self) && !IsReleased(target, GetImpl())) {
-        Register(target);  // the part that had the name is back if its exchange is never saved
+        Register(target);  // the part with this name is back if the user never saves the exchange
       } else if (family.OwnsPaths()) {
         RemovePath(family, position);
       }

@@ -1,5 +1,5 @@
-// A connector family as a link: a virtual link over its path, and a product link for those who read
-// a connection by roles.
+// A connector family as a link: as a virtual link it has a path, and as a product link it answers
+// those programs that read a connection by roles.
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnection.h"
@@ -41,14 +41,15 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_TechnoPath, key);
   }
 
-  /// The proxies of a family that holds connectors directly are theirs.
+  /// No key for a family that points directly at connectors: its proxies belong to the connectors.
   HRESULT GetProxyAttributeKey(KIVISpecAttrKey*& key) const override {
     key = nullptr;
     if (PrdConnectorFamily(GetImpl()).ConnectorCount() > 0) return S_OK;
     return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_ToProxies, key);
   }
 
-  /// Keeps the family among the plain inverse links too, where a rename finds it by its depth.
+  /// Also enters the family among the connector's plain inverse links, with its depth. A rename
+  /// searches there.
   HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
                                    unsigned char add) override {
     HRESULT result = KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(connector, stamp, add);
@@ -66,7 +67,8 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return result;
   }
 
-  /// The connection, which lists all its ends, notices when it has this one back.
+  /// The family may have found a connector again that it had lost. The connection lists all its
+  /// ends and notices that.
   void FollowPath() override {
     if (!KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) {
       return KIVPrdVirtualLinkAdapter::LeaveConnector();  // an undo may have taken the path away
@@ -117,7 +119,7 @@ KIV_TIE(KIVIPLMVirtualLink, KIVEPrdCnctFamily)
 KIV_TIE(KIVIPublicationImpacts, KIVEPrdCnctFamily)
 KIV_TIE(KIVPathKeeperCalls, KIVEPrdCnctFamily)
 
-/// A family with an end that leads nowhere is out of date, and no update changes that.
+/// A family is out of date while one of its ends leads nowhere. An update does not change that.
 class KIVEPrdCnctFamilyUpdate final : public KIVPrdSpecUpdateAdapter {
   KIV_CLASS(KIVEPrdCnctFamilyUpdate)
 

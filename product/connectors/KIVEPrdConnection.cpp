@@ -1,5 +1,5 @@
-// Product connections, in which an application keeps connections and links by role, and the holders
-// that stand in them for connections which are owned elsewhere.
+// Product connections and their holders. An application keeps connections and links in a product
+// connection, by role. A holder stands there for a connection that another object owns.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
@@ -21,7 +21,8 @@
 
 namespace {
 
-/// What a manager is made from, and where it lies.
+/// The start-up from which a manager of connections is made, the catalog that has it, and the
+/// container in which the manager lies.
 struct ManagerHome {
   bool IsComplete() const { return startUp && container && catalog; }
 
@@ -132,10 +133,10 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged 
     manager = nullptr;
     const KIVIExtendable_var extThis(this);
     KIV_ASSERT(!!extThis);
-    // In older files an instance may have one of its own beside that of its reference.
+    // Files of older versions can have a manager on an instance, beside the one on its reference.
     if (PrdListExtensions(GetImpl(), iid).IsEmpty()) {
-      // Made for the reference, of which every instance shows it. One of its own would be a second
-      // one as soon as the reference has its manager.
+      // The manager is made on the reference, so all instances show it. An instance with a manager
+      // of its own would have two as soon as the reference gets one.
       const ManagerHome& home = wanted.IsComplete() ? wanted : standard;
       const KIVIExtendable_var original(PrdReferenceObjectOf(GetImpl()));
       if (KIVDocument* document = PrdDocumentOf(original)) PrepareContainer(document, home, create);
@@ -166,7 +167,7 @@ class KIVEPrdCxManager final : public KIVPrdManagerAdapter {
 KIV_DEFINE_CLASS(KIVEPrdCxManager, KIVPrdManagerAdapter, KIVCodeExtension, "PRDCXMANAGER")
 KIV_TIE(KIVIPrdConnections, KIVEPrdCxManager)
 
-/// A holder has no roles: whichever is asked for, it answers what it holds.
+/// A holder has one connection and no roles. It answers the connection whatever role is asked for.
 class KIVPrdCxHolder : public KIVIPrdConnections {
   KIV_CLASS(KIVPrdCxHolder)
 

@@ -48,7 +48,8 @@ KIV_TIE(LifeCycleObject, KIVEPrdConnector)
 
 namespace {
 
-/// What an evaluation gives for `object`, which is `target` or stands in for it, in a context.
+/// The result of Evaluate: `object` at the place that `context` describes. `object` is the target
+/// of the connector, or the geometry to which the target leads.
 KIVListValKIVBaseUnknown_var Placed(const KIVBaseUnknown_var& object,
                                     const KIVILinkableObject_var& target, const char* interfaceName,
                                     KIVMathTransformation& context) {
@@ -64,8 +65,8 @@ KIVListValKIVBaseUnknown_var Placed(const KIVBaseUnknown_var& object,
   return {};
 }
 
-/// Whether a product, or anything below it, has a shape from the document of another one, also
-/// while it is hidden. What is not loaded may have one.
+/// Whether the product, or a component below it, has a shape from this document, also a hidden one.
+/// A product that is not loaded counts as having one.
 bool MayHaveShapeIn(const KIVIProduct_var& product, KIVIDocId* document) {
   const auto liesThere = [&](const KIVIPrsRep_var& shapes) {
     return shapes && TakeList(shapes->ListDocIds()).Locate(document) != 0;
@@ -120,7 +121,8 @@ bool KIVEPrdConnector::IsBroken() {
   return geometry && geometry->GetCheckState() == PrsGeoBroken && HasLostTarget();
 }
 
-/// Marks the connector when its geometry has changed unseen, such as between two sessions.
+/// Puts the connector out of date when its geometry changed while nobody watched, for instance
+/// between two sessions.
 void KIVEPrdConnector::CheckGeometry() {
   if (std::exchange(m_isUpdatePaused, false)) SetActiveUpdate(true);
   KIVPrsGeoSynchroState state = PrsGeoNotComputed;
@@ -160,8 +162,8 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
   (void)SynchronizeAllInstances(nullptr, nullptr);
 }
 
-/// Leaves the target in one of the two attributes and nothing in the other. One that no link can
-/// name changes nothing: the connector keeps what it has.
+/// Stores the target in one of the two attributes, and clears the other. When no link can name the
+/// target, the connector keeps the one that it has.
 void KIVEPrdConnector::StoreTarget(const KIVILinkableObject_var& target) {
   const KIVISpecAttrAccess_var attributes(this);
   if (target && FAILED(attributes->SetSpecObject(kPrdKeys.CONNECTOR_ShapeConnector, target))) {
@@ -173,7 +175,8 @@ void KIVEPrdConnector::StoreTarget(const KIVILinkableObject_var& target) {
   if ((isPathStored || !target) && attributes->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
     (void)attributes->Unset(kPrdKeys.CONNECTOR_ShapeConnector);
   }
-  // Who clears it has not lost anything.
+  // The program has cleared the target. Without a time stamp, HasLostTarget does not take it for
+  // lost.
   if (!target && attributes->GetInteger(kPrdKeys.CONNECTOR_geosynchrots) != 0) {
     (void)attributes->SetInteger(kPrdKeys.CONNECTOR_geosynchrots, 0);
   }
@@ -269,8 +272,9 @@ KIVILinkableObject_var KIVEPrdConnector::GiveTarget() {
   return pointed;
 }
 
-/// One without a link has lost its geometry if it keeps a stamp of that; else it never had any. One
-/// with a link into a closed document has lost it unless the product may have a shape from there.
+/// Whether the geometry of the connector was deleted. Without a link this is so when the connector
+/// still has a time stamp of geometry. With a link into a closed document it is so unless the
+/// product may have a shape from that document.
 bool KIVEPrdConnector::HasLostTarget() {
   const KIVIProduct_var product(GiveAssociatedConnectable());
   if (!product || !product->GetReferenceProduct() || HasPath() || _GetPointed()) return false;
@@ -286,7 +290,8 @@ void KIVEPrdConnector::SetNoRestrictionFlag(unsigned char value) {
   KIVPrdCacheServices::ResetTechnoCacheFromApplication(this, true, "");
 }
 
-/// Whether it lies in the document of the product's reference, or of that one's active shape.
+/// Whether the geometry lies in the document of the product's reference, or in that of its active
+/// shape.
 bool KIVEPrdConnector::IsOwnGeometry(const KIVILinkableObject_var& pointed) {
   const KIVNoLoadScope noLoad;
   const KIVIProduct_var product(GetFather());
@@ -310,8 +315,8 @@ KIVILinkableObject_var KIVEPrdConnector::_GetPointed() {
   return pointed;
 }
 
-/// The part may have been exchanged for another version while the connector's document was closed.
-/// The link still names the old one, and means the same object in that which stands here now.
+/// The part can be exchanged for another version while the connector's document is closed. The link
+/// still names the old version. Then this finds the object of the same name in the new one.
 KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   const KIVNoLoadScope noLoad;
   const KIVISpecAttrAccess_var attributes(this);
@@ -328,7 +333,7 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
 
-/// Whether it is a face of the part that stood here before something else took its place.
+/// Whether the link leads to a face of the part that stood in this place before it was replaced.
 bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
   const KIVIProduct_var component(GetFather());
   KIVDocument* const document = PrdDocumentOf(named);

@@ -73,7 +73,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   bool HasLostTarget() override;
   void OnMOdifiedGeo() override { ++m_resets; }
 
-  /// How often it, or its copies, had to look the target up again.
+  /// How often this connector or one of its copies had to look up its target again.
   unsigned GetResets() const { return m_resets; }
 
   /// Ends this connector's own watch, also when the target is out of reach. E_FAIL while frozen.
@@ -86,10 +86,11 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  protected:
-  /// The reference connector; this one when it is that, or when its reference is out of reach.
+  /// The reference connector. Answers this connector when it is that itself, and when its reference
+  /// is not loaded.
   KIVEPrdConnector_var _GetReferenceCtor();
 
-  /// Whether its product or a father of it is switched off.
+  /// Whether the user has switched off the product or one of its fathers.
   bool IsDeactivated();
 
  private:

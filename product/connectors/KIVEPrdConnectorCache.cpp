@@ -55,7 +55,7 @@ bool KIVEPrdConnectorCache::IsPlaceThere() {
          (!m_place->IsNull() && PrdReferenceDocumentOf(m_place) == PrdDocumentOf(m_target));
 }
 
-/// The targets of these connectors, and these targets, change without telling.
+/// False for the types of connectors and targets that change their target without a notification.
 bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
   constexpr const char* kConnectors[] = {"RoutableConnector", "Fluidic_Connector",
                                          "WRQTagConnector", "ElecPhysicalCtr",

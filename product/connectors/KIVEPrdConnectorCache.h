@@ -4,8 +4,7 @@
 
 KIV_DECLARE(KIVEPrdConnectorCache)
 
-/// A connector that remembers its target. It takes the place of its base class for every
-/// interface.
+/// A connector that remembers its target. It answers all interfaces in place of its base class.
 class KIVEPrdConnectorCache : public KIVEPrdConnector {
   KIV_CLASS(KIVEPrdConnectorCache)
 
@@ -19,8 +18,8 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
-  /// What an answer depends on. The stamps, and the part that stands there, catch the changes that
-  /// nobody announces: undo and redo.
+  /// The state in which the target was looked up. Undo and redo announce nothing, so the time
+  /// stamps and the component are compared each time.
   struct Version {
     KIVBaseUnknown_var part;
     unsigned resets = 0;
@@ -36,6 +35,7 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
   bool IsPlaceThere();
 
   KIVILinkableObject_var m_target;
-  KIVIProduct_var m_place;  // Of the part that has it, when that lies below the component.
+  // The component that has the target, when the target lies below the product.
+  KIVIProduct_var m_place;
   Version m_targetVersion;
 };

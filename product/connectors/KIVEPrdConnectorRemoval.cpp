@@ -23,13 +23,14 @@
 
 namespace {
 
-/// For the user interface: contextual inputs have lost the connector that they pointed at.
+/// Tells the user interface that contextual inputs have lost the connector at which they pointed.
 constexpr int kInputsLostConnector = 1;
 
 }  // namespace
 
 void KIVEPrdConnector::remove(int forCloseContext) {
-  if (m_isBeingRemoved) return;  // A user that is being told removes it as well.
+  // An object that is told of the removal can remove the connector too.
+  if (m_isBeingRemoved) return;
   const KIVIConnector_var self(this);
   const KIVScopedValue removing(m_isBeingRemoved, true);
   KIVPrdCacheServices::ResetTechnoCacheFromApplication(this, true, "");
@@ -105,7 +106,8 @@ void KIVEPrdConnector::ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& pub
   }
 }
 
-/// The publications that showed this copy follow their reference again.
+/// This copy of a connector is being removed, and publications point at it. They get the target of
+/// their references again.
 void KIVEPrdConnector::ResetPointerPubCtor(const KIVListValKIVBaseUnknown_var& publications) {
   for (const KIVISpecObject_var publication : publications) {
     const KIVISpecAttrAccess_var original = PrdReferenceObjectOf(publication);

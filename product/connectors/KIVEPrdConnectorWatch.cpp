@@ -60,7 +60,8 @@ bool HasFeatureEvents(const KIVBaseUnknown* target) {
   return std::ranges::count(kTypes, std::string_view(target->GetImpl()->IsA())) != 0;
 }
 
-/// The model events of the target, or of the object that it stands for.
+/// The model events of the target or, when the target stands for another object, those of that
+/// object.
 KIVIModelEvents_var _GiveObjectForCB(const KIVILinkableObject_var& target) {
   const KIVIAccessReferenceObject_var standIn(target);
   if (!standIn) return target;
@@ -111,7 +112,8 @@ HRESULT KIVEPrdConnector::CloseYourEyes() {
   return S_OK;
 }
 
-/// Starts the watch, or moves it when the same path has come to lead to another object.
+/// Starts to watch the geometry. When the path leads to another object than before, the watch moves
+/// to that.
 void KIVEPrdConnector::KeepWatching(const KIVILinkableObject_var& pointed) {
   if (m_isBeingRemoved) return;
   if (m_watch.target && m_watch.target != pointed) (void)CloseYourEyes();

@@ -4,7 +4,7 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdPointingList.h"
 
-/// Who points at a connector, each with the depth of its path.
+/// The objects that point at a connector, each with the depth of its path.
 class KIVEPrdCtorInverseLink final : public KIVIPrdInverseLink {
   KIV_CLASS(KIVEPrdCtorInverseLink)
 

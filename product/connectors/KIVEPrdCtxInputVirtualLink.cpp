@@ -39,7 +39,7 @@ KIV_DEFINE_CLASS(KIVEPrdCtxInputVirtualLink, KIVPrdVirtualLinkAdapter, KIVDataEx
 KIV_TIE(KIVIVirtualLink, KIVEPrdCtxInputVirtualLink)
 KIV_TIE(KIVIPLMVirtualLink, KIVEPrdCtxInputVirtualLink)
 
-/// The proxy that a contextual input keeps of its target.
+/// The proxy by which a contextual input knows its target while that is not loaded.
 class KIVEPrdCxObjectCacheAccess final : public KIVIObjectCacheAccess {
   KIV_CLASS(KIVEPrdCxObjectCacheAccess)
 

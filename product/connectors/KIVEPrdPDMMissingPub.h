@@ -2,7 +2,7 @@
 
 #include "platform/exchange/KIVDataManagementHooks.h"
 
-/// A publication that a connector family needs and its publisher lacks.
+/// The name of a publication that a connector family uses and that the publisher does not have.
 class KIVEPrdPDMMissingPub final : public KIVIPDMMissingPub {
   KIV_CLASS(KIVEPrdPDMMissingPub)
 

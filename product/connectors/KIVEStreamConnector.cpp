@@ -25,8 +25,8 @@ _SEQUENCE_octet IdentifierOf(KIVISpecObject_var feature) {
 
 }  // namespace
 
-/// A connector as bytes: one with the length of its component's identifier, that identifier, and
-/// then the name of the geometry, if it has any.
+/// A connector as bytes: first one byte with the length of its component's identifier, then the
+/// identifier, then the name of the geometry when there is one.
 class KIVEStreamConnector final : public KIVIPDMStream, public KIVIPDMUnstream {
   KIV_CLASS(KIVEStreamConnector)
 

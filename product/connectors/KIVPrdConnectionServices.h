@@ -17,8 +17,8 @@ class KIVPrdConnectionServices {
                               const KIVUnicodeString& family, unsigned char flag,
                               KIVIContainer* container);
 
-  /// Re-points the connections of a container whose connectors do not suit the product that holds
-  /// them.
+  /// Finds connections whose connectors do not lie below the product that has the connection, and
+  /// makes them use the right ones.
   static void LaunchConnectionUpgrade(KIVIContainer_var container);
 
   /// The same for the connections of some disciplines.
@@ -32,8 +32,9 @@ class KIVPrdConnectionServices {
   /// Does nothing.
   static void UpgradeConnectorLink(KIVISpecObject_var connector, KIVIConnection_var connection);
 
-  /// Gives an empty discipline of a reference product, and each of its instances, a list of
-  /// connections of its own. E_UNEXPECTED below an instance, E_FAIL when it has connections.
+  /// Gives a list of connections of its own to an empty discipline of a reference product, and to
+  /// each instance of that discipline. E_UNEXPECTED below an instance; E_FAIL when the discipline
+  /// has connections.
   static HRESULT SetConnectionsPublic(KIVIPrdDiscipline* discipline);
 
   /// Brings connector families into step after an assembly has become flexible.

@@ -60,7 +60,7 @@ bool WaitsForConstraints(const KIVIPSCoordinateSystem_var& slave) {
   return SUCCEEDED(constraints->SetStatus(PrdCSToConstrain));
 }
 
-/// Undo record: without its constraints a slave waits for them again.
+/// Undo record: when the constraints of a slave are undone, the next update makes them again.
 class SlaveConstrained final : public KIVPrdSmallRecord {
  public:
   explicit SlaveConstrained(KIVICSConstraintStatus_var slave) : m_slave(std::move(slave)) {}
@@ -119,7 +119,8 @@ HRESULT KIVPrdCoordSystem::NameComponent(KIVIPSCoordinateSystem* system,
   const KIVIProduct_var instance = KIVPrdPrivateServices::PrdGiveFirstInstance(component);
   if (!instance) return S_OK;
 
-  // The components, active or not, cannot have taken more names than there are of them.
+  // Of the names "x.1" to "x.n+1" at least one is free when there are n components. Inactive ones
+  // count.
   const int count = KIVISpecAttrAccess_var(GetImpl())->GetListSize(kPrdKeys.ASMPRODUCT_Component);
   HRESULT result = E_FAIL;
   for (int n = 1; n <= count + 1 && FAILED(result); ++n) {

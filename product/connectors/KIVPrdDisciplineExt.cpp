@@ -119,7 +119,8 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     return model->Instanciate(name, container);
   }
 
-  /// Answers the connection, now in the list; empty when it is empty or refused.
+  /// Puts the connection into the list and answers it. Empty when the connection is empty or cannot
+  /// be listed.
   KIVISpecObject_var Keep(const KIVISpecObject_var& connection) {
     if (!connection) return nullptr;
     if (FAILED(KIVISpecAttrAccess_var(this)->AppendSpecObject(kPrdKeys.ASMDISCIPLINE_hasConnections,
@@ -131,7 +132,7 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     return connection;
   }
 
-  /// Deletes the connection; whether it was one of this discipline's.
+  /// Deletes the connection. False when it does not belong to this discipline.
   bool TakeOut(const KIVBaseUnknown_var& connection) {
     const KIVISpecObject_var self(this);
     const KIVIProductInSession_var product(self ? self->GetFather() : nullptr);
@@ -159,8 +160,8 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     return isHeld;
   }
 
-  /// As for a component, what an instance shows is deleted in its reference. A copy that went alone
-  /// would be back at the next open.
+  /// Deletes the connection in the reference of which this instance shows a copy. If only the copy
+  /// were deleted, the next open would make it again.
   static void RemoveOriginal(const KIVISpecObject_var& copy) {
     const KIVISpecObject_var original = copy->GetReference();
     const KIVIPrdDiscipline_var owner(original ? original->GetFather() : nullptr);

@@ -24,8 +24,8 @@ namespace {
 
 enum CheckResult { kConsistent = 0, kStale = 1, kNoCheck = 2 };
 
-/// The link that the proxy of this connector should hold: that to its geometry or, for a connector
-/// of a whole component, that to the component's reference.
+/// The link that the proxy of this connector must hold: the one to its geometry or, for a connector
+/// of a whole component, the one to the reference of the component.
 std::optional<_SEQUENCE_octet> ExpectedLink(const KIVIConnector_var& connector) {
   const KIVISpecAttrAccess_var values(connector);
   if (values && values->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {

@@ -21,9 +21,9 @@
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
 
-/// Writes each new connection to the data-management log. A connection is out of date when one of
-/// its faces has changed since its last update, whoever saw that, and takes its ends along in the
-/// next. With an end that leads nowhere it stays out of date.
+/// Enters each new connection in the log of data management. A connection is out of date when one
+/// of its faces has changed since the last update, and while one of its ends leads nowhere.
+/// Updating it also updates its ends.
 class KIVEBuildUptConnection final : public KIVSpecObjectExt {
   KIV_CLASS(KIVEBuildUptConnection)
 
@@ -85,7 +85,7 @@ class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
  private:
   using Families = std::vector<std::pair<KIVISpecObject_var, KIVISpecObject_var>>;
 
-  /// For the connections that were made from this one and show its families.
+  /// Gives copies of this connection's families to all connections that were made from it.
   Families CloneFamiliesOfInstances() {
     Families clones;
     const KIVISpecObject_var model(this);
@@ -116,7 +116,8 @@ KIV_DEFINE_CLASS(KIVPrdConnectionLifeCycle, KIVSpecLifeCycleObjectExt, KIVCodeEx
                  "CONNECTION")
 KIV_TIE(LifeCycleObject, KIVPrdConnectionLifeCycle)
 
-/// The name that the user gave, else that of the assembly constraint served, else the display name.
+/// The name of a connection: the one that the user gave, otherwise that of the constraint that it
+/// serves, otherwise its display name.
 class KIVEPrdConnectionAlias final : public KIVIAlias {
   KIV_CLASS(KIVEPrdConnectionAlias)
 

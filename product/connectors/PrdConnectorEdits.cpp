@@ -40,7 +40,7 @@ KIVListValKIVBaseUnknown_var ListPublicationUsers(const KIVISpecAttrAccess_var& 
   return users;
 }
 
-/// The connector that an input points at, and the counterpart of its product in a context.
+/// Finds the connector at which an input points, and its product as `context` shows it.
 HRESULT FindInputTarget(const KIVIPrdContextInput_var& input, const KIVIProduct_var& context,
                         KIVIConnector_var& connector, KIVIProduct_var& instance) {
   if (!input || !context) return E_FAIL;
@@ -82,7 +82,8 @@ void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var& connector) 
   PrdForEachInstance(reference, [](const KIVIConnector_var& each) {
     RemoveConnectorFromPointingConnections(each);
   });
-  // A connector does not name its product while that is switched off.
+  // Asks the feature for its father: while the product is switched off, the connector does not name
+  // it.
   if (const KIVISpecObject_var product = reference->GetFather()) {
     (void)KIVISpecAttrAccess_var(product)->RemoveSpecObject(kPrdKeys.ASMPRODUCT_Connectors,
                                                             reference);
@@ -95,7 +96,7 @@ void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var& connector) 
 void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector) {
   for (const KIVIConnection_var connection :
        TakeList(PrdGiveInverseLinkObjects(connector, "KIVIConnection"))) {
-    // Once it is cut off, the connector cannot tell it any more.
+    // Note the connection first. After RemoveConnector, the connector no longer knows it.
     KIVGetConnectorEventDispatcher()->AddConnection(connection, PrdReconnectOrGo, nullptr);
     for (const KIVUnicodeString& family : TakeList(connection->ListFamilies())) {
       connection->RemoveConnector(connector, family);
@@ -105,7 +106,7 @@ void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector) 
 
 KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& product) {
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_Connectors;
-  // Each instance is asked when its document comes or goes, and few have any.
+  // This is asked of every instance when its document is opened or closed, and few have connectors.
   if (KIVSpecStructure::SizeOf(product, key) <= 0) return nullptr;
   return KIVISpecAttrAccess_var(product)->ListValues(key, "KIVIConnector");
 }
@@ -125,7 +126,8 @@ HRESULT KIVPrdRealPrivateServices::FindRightConnectorForContext(
   KIVIProduct_var instance;
   HRESULT result = FindInputTarget(input, context, connector, instance);
   if (FAILED(result)) return result;
-  // On the way back from a larger assembly it is a copy of the one that is wanted.
+  // The connector may be a copy that a larger assembly shows. The wanted one is then among its
+  // references.
   KIVISpecObject_var right(connector);
   while (right && PrdGetProductOfConnector(right) != instance) right = right->GetReference();
   if (!right) result = KIVPrdGetRightConnector(connector, instance, right);

@@ -4,7 +4,8 @@
 
 KIV_DECLARE(KIVIConnector)
 
-/// Takes it out of the connections that reach it through publications, and queues them to be told.
+/// Takes the connector out of all connections that use it through a publication. They are told of
+/// that at the end of the transaction.
 void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector);
 
 /// A new list, or null when the product has no connectors.
@@ -13,7 +14,7 @@ KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& pr
 /// The same and the virtual connectors that the product has at present.
 KIVListValKIVBaseUnknown_var PrdListConnectorsOfBothKinds(const KIVIProduct_var& product);
 
-/// WarnPubsFromProductConnectors for the product and what lies below it.
+/// Calls WarnPubsFromProductConnectors for the product and for each component below it.
 void ListPubsFromConnectorsAndWarn(const KIVIProduct_var& product);
 
 /// Warns the users of the publications that point at the product's connectors.

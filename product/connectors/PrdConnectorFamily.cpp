@@ -112,12 +112,12 @@ bool PrdConnectorFamily::HasParallelProxies() const {
   return m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies) == ConnectorCount();
 }
 
-/// The position of the proxy that stands for the connector's target; 0 when there is none.
+/// The position of the proxy that has the same target as the connector; 0 when there is none.
 int PrdConnectorFamily::FindProxyOf(const KIVIConnector_var& connector) const {
   const int count = m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies);
   if (!connector || count == 0) return 0;
   const KIVILinkableObject_var target = connector->GiveReferenceObject();
-  // It tells where a target lies that is not loaded, or was exchanged since.
+  // The link names the target also when it is not loaded or was exchanged.
   const _SEQUENCE_octet link =
       KIVISpecAttrAccess_var(connector)->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
   for (int position = 1; position <= count; ++position) {

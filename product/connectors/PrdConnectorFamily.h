@@ -48,16 +48,18 @@ class PrdConnectorFamily {
   /// The name up to its first ".".
   KIVUnicodeString ShortName() const;
 
-  /// What it holds in all three ways; gaps count.
+  /// The number of connectors and paths of all three kinds, with the gaps of removed connectors.
   int Size() const;
   /// Holds nothing in any of them.
   bool IsEmpty() const;
 
-  // Direct connectors. One that was removed leaves a gap, which an undo fills again.
+  // Connectors that the family holds directly. A removed one leaves a gap, which an undo fills
+  // again.
 
   /// Gaps count.
   int ConnectorCount() const;
-  /// Whether exactly so many connectors are left: gaps do not count, those that are not loaded do.
+  /// Whether the family has exactly `count` connectors. Gaps do not count; connectors that are not
+  /// loaded do.
   bool HoldsExactly(int count) const;
   /// Empty for a gap, and while it is not loaded.
   KIVISpecObject_var ConnectorAt(int position) const;
@@ -75,10 +77,11 @@ class PrdConnectorFamily {
 
   int PathCount() const;
   KIVUnicodeString PathAt(int position) const;
-  /// False for a family that shows the paths of its reference.
+  /// False for the family of a copy, as long as it shows the paths of its reference.
   bool OwnsPaths() const;
   void AppendPath(const KIVUnicodeString& path) const;
-  /// Writes to the family that owns the paths, so that a copy goes on following its reference.
+  /// Replaces a path in the family that owns it, which can be the reference of this one. So a copy
+  /// goes on showing the paths of its reference.
   void ReplacePath(int position, const KIVUnicodeString& path) const;
   void RemovePathAt(int position) const;
 

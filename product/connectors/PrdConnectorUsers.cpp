@@ -18,7 +18,7 @@
 
 namespace {
 
-/// The publisher of a publication that has lost its target and got no other one; else empty.
+/// The publisher of the publication when the publication has lost its target; otherwise empty.
 KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publication) {
   const KIVIPrdObjectPublisher_var publisher = PrdPublisherOf(publication);
   KIVBaseUnknown_var target;
@@ -31,7 +31,7 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
 }  // namespace
 
 PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
-  // Nothing points at one that nobody has asked for.
+  // Only the connectors that exist: nothing can point at a copy that was never made.
   for (const KIVIConnector_var connector :
        KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
     const auto listUsers = [&](KIVISpecAttrKey* through) {
@@ -66,7 +66,8 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
   std::optional<PrdConnectorsOf> all;  // few targets are missing
   for (const Connector& lost : m_connectors) {
     KIVIConnector_var heir = lost.identity.FindBelow(KIVISpecObject_var(successor));
-    if (!heir && lost.identity.IsKnown()) {  // Closed documents may look for it. No copy takes it.
+    // Closed documents may look for this identity, and no copy inherits it.
+    if (!heir && lost.identity.IsKnown()) {
       heir = own.Take(lost.target);
       lost.identity.PassTo(KIVISpecObject_var(heir));
     }

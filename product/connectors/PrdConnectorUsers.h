@@ -7,22 +7,24 @@
 #include "product/model/PrdLasting.h"
 
 /// The publications, connections and contextual inputs that point directly at connectors of a
-/// product, and lose them with it. For another product that takes its place. Those in other
-/// documents, open or closed, find the new connectors in the place of the old ones.
+/// product. They lose these when the product is removed, and get new ones on the product that takes
+/// its place. Users in closed documents find the new connectors when they are opened.
 class PrdConnectorUsers {
  public:
   explicit PrdConnectorUsers(const KIVIProduct_var& product);
 
   bool IsEmpty() const { return m_connectors.empty(); }
 
-  /// Each of them that has lost its connector since gets one on the successor, at the same place.
+  /// Each user that has lost its connector, and has no other one yet, gets the corresponding
+  /// connector of the successor.
   void MoveTo(const KIVIProduct_var& successor) const;
 
  private:
   struct Entry {
     PrdLasting<KIVISpecObject> family;
     int position = 0;
-    int familySize = 0;  ///< It grows when something else is joined instead.
+    /// The size of the family. It is larger when the user has joined something else meanwhile.
+    int familySize = 0;
     bool hasProxy = false;
   };
   struct Connector {

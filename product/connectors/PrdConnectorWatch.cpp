@@ -76,7 +76,8 @@ void WarnAtOnce(const KIVIConnector_var& connector, bool on) {
   (void)KIVEPrdConnectorCalls_var(connector)->SwitchDispatchEvent(on);
 }
 
-/// Starts or stops the watch of a connector that is in the other state, and sees to its users.
+/// Starts or stops the watch of a connector, unless that is done already, and queues its users to
+/// be told.
 HRESULT SwitchWatch(const KIVIConnector_var& connector, bool on, int mode,
                     KIVNotification* notification) {
   HRESULT result = KIVIPrsConnectorAdv_var(connector)->WatchGeometry(nullptr, on);
@@ -92,8 +93,8 @@ bool IsProxified(const KIVIConnector_var& connector) {
   return mark && mark->IsProxified();
 }
 
-/// One change of work mode. Published connectors are switched as they are met; those of instances
-/// are collected, so that each reference connector is switched once.
+/// One change of work mode. Published connectors are switched at once. The connectors of instances
+/// are collected first, since several may share one reference connector, which is switched once.
 class ModeChange {
  public:
   ModeChange(int direction, const KIVHashTabKIVPrdRefProductForModeChange* modes)

@@ -10,8 +10,8 @@ KIV_DECLARE(KIVIConnector)
 class KIVPrdSetWorkModeNotification;
 class KIVSpecIterator;
 
-/// Those that a connector tells of changes, each once: its connections, then the contextual inputs
-/// that point at it, directly or through publications.
+/// The objects that a connector tells of changes, each listed once: its connections, then the
+/// contextual inputs that point at it directly or through publications.
 KIVListValKIVBaseUnknown_var PrdListConnectorUsers(KIVIConnector* connector);
 
 /// `mode` is the occasion: 0 a representation was added or removed, 1 the connector got a new
@@ -21,13 +21,13 @@ HRESULT _AddCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
 HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
                                KIVPrdSetWorkModeNotification* notification);
 
-/// The same for all connectors of products whose work mode changes. A positive `direction` starts
-/// the watch, any other stops it. The users learn the modes from `modes`, which may be null; unless
-/// `direction` is negative, its records first get their new mode.
+/// Does the same for all connectors of products whose work mode changes. A positive `direction`
+/// starts the watch, any other stops it. The users learn the modes from `modes`, which may be null;
+/// unless `direction` is negative, its records first get their new mode.
 HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator* products, int direction, int dispatchNow,
                                     KIVHashTabKIVPrdRefProductForModeChange* modes);
 
-/// The product, then its instances. The caller deletes the iterator.
+/// Lists the product and its instances. The caller deletes the iterator.
 void _GetProdListOfAllInstances(const KIVIProduct_var& product, KIVSpecIterator*& instances);
 
 /// Tells the queued users of changed geometry now.

@@ -40,7 +40,8 @@ KIVISpecObject_var FatherOf(const KIVISpecObject_var& feature) {
   return feature ? feature->GetFather() : nullptr;
 }
 
-/// Its discipline lies below that. A connection may be owned by others.
+/// The product that owns the connection, which is the father of its discipline. Empty when the
+/// owner is no product.
 KIVIProduct_var ProductAbove(const KIVISpecObject_var& connection) {
   KIVISpecObject_var discipline = FatherOf(connection);
   while (discipline && !discipline->Answers<KIVIPrdDiscipline>()) discipline = FatherOf(discipline);
@@ -76,7 +77,8 @@ KIVListValKIVBaseUnknown_var ListConnectorsOfKind(const KIVIProduct_var& product
   return connectors;
 }
 
-/// The shape feature of a connection or, without one, its extension; empty unless it answers `iid`.
+/// The feature that the connection serves, such as a constraint, or else an extension of the
+/// connection. Empty when it does not answer `iid`.
 KIVBaseUnknown_var ServedFeature(const KIVIConnection_var& connection, const IID& iid) {
   if (KIVISpecObject_var shape; SUCCEEDED(FromConnectionToShape(connection, shape))) {
     return shape->Answers(iid) ? shape : nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Who owns a connector or a connection, and what stands for it elsewhere in the structure.
+// Finds the owner of a connector or connection, and its counterparts elsewhere in the structure.
 
 #include "platform/system/KIVSequence.h"
 #include "product/interfaces/KIVPrdForward.h"
@@ -11,15 +11,15 @@ KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVISpecObject)
 
-/// The connector that this one is a copy of; itself when it is none.
+/// The connector of which this one is a copy. Answers the same connector when it is no copy.
 KIVIConnector_var KIVAsmGetReferenceCtor(const KIVIConnector_var& connector);
 
-/// The connector to use for this one from within `product`: S_OK when it fits as it is, S_FALSE
-/// when `right` is another one.
+/// Finds the connector to use in place of this one from within `product`. S_OK when that is the
+/// same one, S_FALSE when `right` is another.
 HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var& connector, const KIVIProduct_var& product,
                                 KIVISpecObject_var& right);
 
-/// The feature, such as a constraint, that the connection serves. E_FAIL when it has none.
+/// The feature that the connection serves, such as a constraint. E_FAIL when there is none.
 HRESULT FromConnectionToShape(KIVIConnection* connection, KIVISpecObject_var& shape);
 
 /// Sets that feature, for the instances too.
@@ -29,7 +29,7 @@ HRESULT ValuateConnectionShape(const KIVIConnection_var& connection,
 KIVIProduct_var PrdGetProductOfConnection(const KIVIConnection_var& connection);
 KIVIProduct_var PrdGetProductOfNewConnection(const KIVIPrdConnection_var& connection);
 
-/// The connection of the reference product that this one is a copy of.
+/// The connection of which this one is a copy; it lies in the reference product.
 KIVIConnection_var PrdGetConnectionReference(const KIVIConnection_var& connection);
 KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& connection);
 
@@ -37,9 +37,9 @@ KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& co
 void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& contexts);
 
-/// Of the connections that the references of `products` own and that point into the structure of
-/// `product`: their shape features, or extensions, that answer `iid`. E_UNEXPECTED for a null
-/// product.
+/// Searches the connections that the references of `products` own, for those that point into the
+/// structure of `product`. Answers their shape features or extensions, as far as these answer
+/// `iid`. E_UNEXPECTED for a null product.
 HRESULT PrdGetAllExtCxIntoPrd(KIVListValKIVBaseUnknown_var*& connections, KIVIProduct* product,
                               const KIVListValKIVBaseUnknown_var& products, const IID& iid);
 

@@ -1,5 +1,5 @@
-// Through these three extensions other modules rename instances and publications, and set
-// properties, with all that has to follow.
+// Three extensions by which other modules rename instances and publications, and set properties.
+// They also update all that depends on these.
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVIProperty.h"
@@ -65,7 +65,7 @@ class KIVEPrdHandleImpactsOnReference final : public KIVIPrdHandleImpactsOnRefer
     publisher->GetPublication(newName, publication.Out(), position);
     if (!publication) return S_OK;
 
-    // Only the users of this publication are concerned, not all that point into the product.
+    // Lists only the users of this publication, not all objects that point into the product.
     KIVListValKIVBaseUnknown_var objects, holders;
     PrdForEachInstance(publication, [&](const KIVBaseUnknown_var& holder) {
       for (const KIVBaseUnknown_var& user : PrdListPointing(holder)) {

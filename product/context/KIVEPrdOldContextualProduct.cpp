@@ -132,7 +132,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     const KIVIPrdContextInput_var input(object);
     if (!input) return E_NOINTERFACE;
     if (const HRESULT result = repository.Remove(object); FAILED(result)) return result;
-    if (!input->IsNull()) {  // a plain input has gone with its entry
+    if (!input->IsNull()) {  // a plain input is deleted together with its entry in the list
       (void)input->UnsetContext();
       LifeCycleObject_var(input)->remove(0);
     }
@@ -180,8 +180,8 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
 
   KIVIProduct_var Reference() { return PrdLoadedReferenceOf(this); }
 
-  /// The contexts, other than that of the index, that lie in another document than `product`. One
-  /// that was cut loose earlier lies in none.
+  /// The contexts of this product that lie in another document than `product`, except the one at
+  /// `index`. A context whose part was cut loose earlier lies in no document and is left out.
   std::vector<PrdContextRepository> ContextsElsewhere(int index, KIVIProduct* product) {
     const PrdContextList contexts = Contexts();
     std::vector<PrdContextRepository> found;
@@ -194,7 +194,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     return found;
   }
 
-  /// An input whose context was unset still stands in the list of that one.
+  /// An input whose own context was unset is still listed in its repository, and is taken out here.
   void LeaveContexts(KIVBaseUnknown* contextualInput) {
     const auto any = [](const KIVBaseUnknown*) { return true; };
     if (!KIVSpecStructure::FindPointing(contextualInput, kPrdKeys.PRDCTXREPO_Inputs, any)) return;

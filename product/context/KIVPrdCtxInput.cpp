@@ -45,15 +45,16 @@ bool IsOfSameReference(KIVIConnector* connector, KIVIProduct* context) {
   return reference && reference == context->GetReferenceProduct();
 }
 
-/// What happens to a neighbour that is switched off is compared when it is back.
+/// A neighbour that is switched off counts as absent. Its changes are noticed when it is switched
+/// on.
 bool IsInStructure(const KIVIPrdGhost_var& neighbour) {
   return neighbour && neighbour->IsActiveInStructure();
 }
 
 constexpr std::u16string_view kComponentStep = u"Components:";
 
-/// Without its present context, only the names in the path tell what the input pointed at. Empty
-/// when no part of it leads to a connector from the other context or from a level above.
+/// Follows the names in the path of an input, for an input that has lost its context. Tries
+/// `context` and then each level above it. Empty when no part of the path leads to a connector.
 KIVUnicodeString FindNamesakeFrom(const KIVIProduct_var& context, const KIVUnicodeString& path) {
   const std::u16string_view text = path.View();
   const std::size_t first = text.find(kComponentStep);
@@ -90,7 +91,8 @@ KIVUnicodeString WithoutFirst(int elements, const KIVUnicodeString& path) {
 
 }  // namespace
 
-/// The target in whichever form the input has; empty where it can stay as it is.
+/// What the input will store for its target: a connector or a path. Empty when nothing needs to be
+/// written.
 struct KIVPrdCtxInput::StoredTarget {
   KIVUnicodeString path;
   KIVBaseUnknown_var connector;
@@ -135,7 +137,8 @@ KIVPrdCtxInput::Form KIVPrdCtxInput::StoredForm() {
   return has(kPrdKeys.PRDCTXINPUT_CntrPtr) ? Form::Direct : Form::None;
 }
 
-/// Also a pointer that is lost, whose target may come back. Writes nothing where there is nothing.
+/// Clears one attribute of the target, also a pointer to something that is deleted and that an undo
+/// may bring back. Writes nothing when the attribute is empty.
 void KIVPrdCtxInput::Forget(KIVISpecAttrKey* key) {
   const bool hasAny = KIVSpecStructure::SizeOf(this, key) > 0 || KIVSpecLeadsNowhere(this, key);
   if (hasAny) (void)Values()->Unset(key);
@@ -181,7 +184,8 @@ void KIVPrdCtxInput::ReplaceContext(KIVIProduct* context) {
 }
 
 void KIVPrdCtxInput::AwaitContext(const _SEQUENCE_octet& link) {
-  PrdFollowPathAfterUndo(this);  // it stays with its target, and follows the renames of that
+  // the input stays registered with its target, and follows its renames
+  PrdFollowPathAfterUndo(this);
   (void)Values()->SetLink(kPrdKeys.PRDCTXINPUT_Ctx, link);
   (void)LogModif(PdmInput);
 }
@@ -397,7 +401,7 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   const KIVIConnector_var connector(target);
   if (!connector) return E_NOINTERFACE;
   if (!IsInStructure(connector->GiveAssociatedConnectable())) return E_FAIL;
-  // A virtual link keeps a stamp of its own for a target that is not loaded.
+  // A virtual link keeps a time stamp of its own for a target that is not loaded.
   if (form == Form::Direct && !connector->GiveReferenceObject()) return E_FAIL;
   const HRESULT result = GetModifiersOf(connector, oList, index);
   if (oList) relay = connector;
@@ -420,8 +424,9 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   return relay ? S_OK : E_FAIL;
 }
 
-/// Whatever its path still leads to is there and whole, or nothing shows the way since its context
-/// has gone. One that was unset has nothing to lose.
+/// False while the path leads to a loaded publisher or connector, and for an input whose context
+/// the user has unset. True when the target is deleted, or when the context is deleted and nothing
+/// else tells the way.
 bool KIVPrdCtxInput::HasLostTarget() {
   const KIVIProduct_var context = Context();
   const Form form = StoredForm();
@@ -448,7 +453,7 @@ void KIVPrdCtxInput::ChangePath(const KIVBaseUnknown_var& product, int level) {
       (void)Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, changed);
     }
   } else if (form == Form::Virtual) {
-    // Out of reach of its product, it finds the component by its former name.
+    // The link cannot reach its product now, so it looks for the component by its former name.
     (void)KIVIVirtualLink_var(this)->ReplaceConnectorSubPath("", name, 0, level);
   }
   AnnounceNewPath();
@@ -466,7 +471,7 @@ void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName,
 }
 
 void KIVPrdCtxInput::AnnounceNewPath() {
-  // While its context is away it could not find its target, so it stays where it is.
+  // While its context is away, the input could not find its target again. So it stays registered.
   Context() ? PrdFollowPath(this) : PrdFollowPathAfterUndo(this);
   (void)LogModif(PdmPath);
   KIVIPrdContextInput_var input(this);
@@ -515,7 +520,8 @@ KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
 
 void KIVPrdCtxInput::Neighbour::FindIn(const KIVIProduct_var& assembly) {
   if (!product || product->IsNull()) return;
-  const bool isTop = product == assembly->GetReferenceProduct();  // when what lies below has gone
+  // the neighbour was deleted, and only the assembly is left
+  const bool isTop = product == assembly->GetReferenceProduct();
   there = isTop ? assembly : product->FindInstance(assembly);
 }
 
@@ -555,8 +561,8 @@ KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& cont
   return KIVUnicodeString(text.substr(0, start)) + names + KIVUnicodeString(text.substr(end));
 }
 
-/// Whether the present path to a publication will do: it leads to a product that publishes the
-/// name, or may do so once it is loaded.
+/// Whether the path to a publication can stay as it is: from `context` it leads to a product that
+/// publishes the name, or to one that is not loaded and may publish it.
 bool KIVPrdCtxInput::IsPublishedFrom(const KIVIProduct_var& context) {
   const PublicationPath same = FollowPublicationPath(context);
   const KIVIProduct_var namesake = same.Publisher();
@@ -564,11 +570,12 @@ bool KIVPrdCtxInput::IsPublishedFrom(const KIVIProduct_var& context) {
          (!namesake->GetReferenceProduct() || PrdFindPublication(namesake, same.publicName));
 }
 
-/// The path to a publication starts at the context. From another level it is another one, also
-/// while the neighbour is not loaded. Empty when that is not there.
+/// The path from `context` to the publication that `neighbour` names. Such a path starts at the
+/// context, so another context needs another path, also while the neighbour is not loaded. Empty
+/// when the assembly of `context` does not show the neighbour.
 KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& context,
                                                     const Neighbour& neighbour) {
-  // One that lies below goes along.
+  // A neighbour below the part moves with the part, and the path to it stays the same.
   if (!neighbour.path.View().starts_with(Retour.View())) return neighbour.path;
   const KIVIPrdObjectPublisher_var there = neighbour.there;
   KIVListValKIVBaseUnknown_var* products = nullptr;
@@ -576,7 +583,7 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   const HRESULT result = FromElementsToPath(context, there, products, path);
   delete products;
   if (FAILED(result)) return {};
-  // What waits for a name goes on waiting there.
+  // The end of a path that names nothing yet is kept, so the input goes on waiting for that name.
   KIVUnicodeString rest = neighbour.Rest();
   if (neighbour.IsReached()) {
     constexpr auto kind = PrdNamed::Publication;
@@ -587,7 +594,7 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   return path + rest;
 }
 
-/// Works out what to store for another context, while the input still has the present one.
+/// Works out what to store for another context. Call it while the input still has its present one.
 HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found) {
   const Form form = StoredForm();
   if (form == Form::None) return S_OK;
@@ -628,7 +635,7 @@ void KIVPrdCtxInput::MoveTo(const KIVIProduct_var& context, const Neighbour& nei
   StoredTarget there;
   Form form = neighbour.form;
   if (form == Form::Direct) {
-    // Without a connector it keeps its pointer, which may wait for a document that is closed.
+    // When the connector is not loaded, the input keeps its pointer into the closed document.
     if (neighbour.connector && !neighbour.connector->IsNull())
       there.connector = neighbour.connector;
     const bool isElsewhere =

@@ -22,22 +22,25 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
 
  public:
   HRESULT GetContext(KIVIProduct*& context) override;
-  /// E_FAIL when it has one.
+  /// E_FAIL when the input has a context already.
   HRESULT SetContext(KIVIProduct* context) override;
   HRESULT UnsetContext() override;
   HRESULT InputCanSwap(KIVIProduct* context) override;
   HRESULT SwapContext(KIVIProduct* context) override;
-  /// Whom the input uses. To be noted while it has its context.
+  /// The object that an input uses, and the product that has it. Make it while the input has its
+  /// context.
   struct Neighbour {
-    /// Looks for it around another context. It may have gone.
+    /// Sets `there` to this neighbour as `assembly` shows it; leaves it empty when the neighbour is
+    /// deleted.
     void FindIn(const KIVIProduct_var& assembly);
     /// False where the path breaks off above it.
     bool IsReached() const;
-    /// What the path still names below the product: the public name, and what it waits for.
+    /// The part of the path that comes after the product: a public name, or names that lead nowhere
+    /// yet.
     KIVUnicodeString Rest() const;
-    /// The path waits at an assembly that is closed by now, so many levels above.
+    /// The path waits at an assembly whose document is closed, `levels` above the neighbour.
     void WaitAt(const KIVIProduct_var& assembly, int levels);
-    /// What the input uses is published by this name today; empty where nothing is.
+    /// The name under which the neighbour publishes the object today; empty when it publishes none.
     KIVUnicodeString PublicName() const;
 
     Form form = Form::None;
@@ -51,11 +54,12 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   };
   Neighbour FindNeighbour();
   /// After a move, or in a copy as new: gives the input another context, and the neighbour as found
-  /// there. Never a namesake, to whom the present path might lead.
+  /// there. A product that only has the same name as the neighbour is never used.
   void MoveTo(const KIVIProduct_var& context, const Neighbour& neighbour);
-  /// For a context that stands where the former one did, which has gone; null for none.
+  /// The former context was deleted, and `context` stands in its place. Null when nothing does.
   void ReplaceContext(KIVIProduct* context);
-  /// For one that has gone, and may come back where the link leads.
+  /// The context was deleted. The input stores `link`, by which it finds the context should it come
+  /// back.
   void AwaitContext(const _SEQUENCE_octet& link);
   /// Drops the pointers into the context's document; a path stays, for a later context.
   void CutLoose();
@@ -79,7 +83,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
                      const KIVUnicodeString& oldName) override;
   KIVBaseUnknown* GetPublication() override;
 
-  /// Gets a new proxy when that of its former target has gone.
+  /// Registers with the target again, and replaces a proxy whose target was deleted.
   void FollowPath() override;
 
  private:
@@ -89,7 +93,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   KIVISpecAttrAccess_var Values();
   Form StoredForm();
   void Forget(KIVISpecAttrKey* key);
-  /// Drops the proxy, and the target in every form but this one.
+  /// Drops the proxy, and the attributes of all other forms.
   void KeepOnly(Form form);
   void MakeProxy();
   bool HasProxy();
@@ -99,7 +103,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object);
   /// Notes where the published form leads, and leaves any other place.
   void LeadTo(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName, int depth);
-  /// Registers there, unless that is done.
+  /// Registers with the target, unless the input is registered already.
   HRESULT Register();
   /// The target in the virtual or the direct form.
   HRESULT ReadTarget(Form form, KIVBaseUnknown_var& target);
@@ -109,8 +113,8 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   bool HasLostTarget() override;
   void AnnounceNewPath();
 
-  /// The root of the assembly in which the input is now; empty when neither its context nor its
-  /// target tells.
+  /// The root of the assembly in which the input lies now. Empty when neither the context nor the
+  /// target is loaded.
   KIVIProduct_var PresentRoot();
   static KIVUnicodeString FindVirtualPathFrom(const KIVIProduct_var& context,
                                               const Neighbour& neighbour);

@@ -5,7 +5,8 @@
 /// Moves a design to another context.
 class KIVPrdCtxLinkServices {
  public:
-  /// Redirects all pointers of the reference's document from the document of its first context to
-  /// that of `instance`, which is meant to be a copy of it. Not undoable. E_FAIL without a context.
+  /// `instance` is a copy of the first context of its reference. Makes all pointers of the
+  /// reference's document that lead into the document of that context lead into the document of
+  /// `instance`. Not undoable. E_FAIL without a context.
   static HRESULT ChangeContext(KIVIProduct_var& instance);
 };

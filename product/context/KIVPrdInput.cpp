@@ -51,7 +51,7 @@ struct PathEnd {
 
   KIVBaseUnknown_var object;
   KIVIProduct_var product;               ///< The last one on the way.
-  KIVIPrdObjectPublisher_var publisher;  ///< The last step, when it is one.
+  KIVIPrdObjectPublisher_var publisher;  ///< The publisher, when the path ends at a publication.
 };
 
 }  // namespace

@@ -95,7 +95,8 @@ HRESULT KIVPrdInputAdapter::SetObject(KIVBaseUnknown* object) {
   return feature ? Valuate(context, feature.Get()) : E_FAIL;
 }
 
-/// A connector that is published is held through its uppermost publication, which outlives it.
+/// Points at a connector. A published connector is stored by its uppermost publication, which is
+/// still there after the connector is replaced.
 HRESULT KIVPrdInputAdapter::SetConnector(const KIVIProduct_var& context,
                                          const KIVIConnector_var& connector) {
   const KIVIConnectable_var connectable = connector->GiveAssociatedConnectable();
@@ -236,7 +237,8 @@ HRESULT KIVPrdInputAdapter::FinishValuation(const KIVBaseUnknown_var& former, HR
 
 void KIVPrdInputAdapter::LeavePlaces() {
   (void)SoftReset();
-  // The form that comes back may be another one, which would take the renames there for its own.
+  // An undo may bring back an input that stores its target in another form. A link that is still
+  // resolved would then follow renames that do not concern it.
   if (const KIVIVirtualLink_var link = this) (void)link->SetState(KIVVirtualLinkUnresolved);
   SetUpdInited(0);
 }

@@ -30,8 +30,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
  public:
   int Update(const KIVBaseUnknown_var& domain) override;
 
-  /// Points at `object` as it is seen through a product; E_FAIL unless that product and the context
-  /// have a common ancestor.
+  /// Points at `object`, as the user sees it through the product `connectable`. E_FAIL unless this
+  /// product and the context have a common ancestor.
   virtual HRESULT SetObject(KIVILinkableObject* object, KIVIConnectable* connectable);
 
   /// Prepares the update again and treats the target as changed.
@@ -56,7 +56,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// After a failure the input has its former context and target.
   virtual HRESULT SwapContext(KIVIProduct* context) = 0;
 
-  /// Leaves the target and registers with what the stored data names now.
+  /// Unregisters from the target, and registers with the one that the stored path names now.
   HRESULT ResolveAgain();
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
@@ -95,7 +95,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// The kind of change "context unset", which shares its number with a move.
   static constexpr KIVPDMModType kPdmContextUnset = PdmPosition;
 
-  /// From the publisher where the input is registered with one, else through Init.
+  /// Asks the publisher when the input is registered with one. Otherwise resolves the stored
+  /// target.
   virtual HRESULT GetObject(KIVBaseUnknown*& object, int strict);
 
   /// Empty when it is not set, or not loaded.
@@ -110,10 +111,10 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// The target for FinishValuation, asked before BeginChange. Empty when the input has none, or
   /// that is out of reach.
   KIVBaseUnknown_var PresentTarget();
-  /// Comes after each change of target: the first one counts as it is, another one puts the input
-  /// out of date. Answers `resolved`, which tells whether the present one is within reach.
+  /// Call it after each change of target. The first target counts as up to date; any other one puts
+  /// the input out of date. Returns `resolved`, which tells whether the target can be reached.
   HRESULT FinishValuation(const KIVBaseUnknown_var& former, HRESULT resolved);
-  /// Leaves the target, when the input is registered with one or waits for it.
+  /// Unregisters from the target, or from the publisher at which the input waits.
   HRESULT SoftReset();
 
   /// Registers with a publication (`initMode` 1) or leaves it. Doing either twice is fatal.
@@ -121,16 +122,16 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
                             int depth, unsigned char initMode);
   /// Starts or ends the wait for a name that the publisher does not publish at present.
   HRESULT ManageTempoInverseLink(KIVIPrdObjectPublisher* publisher, unsigned char add);
-  /// Waits at `_Publisher`, which publishes nothing under `_PublicName`. A publication that is only
-  /// without an object still tells the input of its renames. Answers E_FAIL.
+  /// Waits at `_Publisher`, which publishes no object under `_PublicName`. A publication that
+  /// exists but has no object still tells the input when it is renamed. Always E_FAIL.
   HRESULT AwaitObject();
   void AppendNewPublisher(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName);
   void RemoveOldPublisher();
   /// What `_Publisher` publishes under `_PublicName`, or empty.
   KIVBaseUnknown_var PublishedObject() const;
 
-  /// The products between the context and the connector's product, without their common ancestor,
-  /// whose moves change nothing. `index` receives the position that this ancestor had.
+  /// The products between the context and the connector's product. Their common ancestor is left
+  /// out, since a move of it changes nothing here; `index` receives the position that it had.
   HRESULT GetModifiersOf(KIVIConnector* connector, KIVListValKIVBaseUnknown_var*& modifiers,
                          int& index);
 
@@ -152,5 +153,5 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// The features that point at the input and answer the interface.
   KIVListValKIVBaseUnknown_var ListUsers(const char* interfaceName);
 
-  KIVIPrdObjectPublisher_var m_awaited;  // Where it waits for its name, if anywhere.
+  KIVIPrdObjectPublisher_var m_awaited;  // The publisher at which the input waits for a name.
 };

@@ -16,6 +16,6 @@ class KIVPrdInputProxy : public KIVSpecProxy {
   KIVPrdInputProxy();
   KIVPrdInputProxy(KIVILinkableObject_var target, KIVIContainer_var container);
 
-  /// A target that is seen through an instance is stamped like the object behind it.
+  /// A target that is shown by an instance has the time stamp of the object in the reference.
   _SEQUENCE_octet ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target) override;
 };

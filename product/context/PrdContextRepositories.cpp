@@ -36,7 +36,8 @@ std::vector<KIVPrdInputAdapter_var> InputsIn(KIVISpecAttrAccess* repository, KIV
   return inputs;
 }
 
-/// For a component whose reference is not loaded: the product that it names, in a copy of its file.
+/// `component` is a component whose reference is not loaded. Answers the product of the same name
+/// in `document`, which is a copy of that reference's file.
 KIVIProduct_var NamesakeIn(KIVDocument* document, const KIVISpecObject_var& component) {
   _SEQUENCE_octet link;
   KIVBaseUnknown_var found;
@@ -122,7 +123,7 @@ std::vector<KIVPrdInputAdapter_var> PrdContextRepository::ContextualInputs() con
 
 bool PrdContextRepository::HasInputs() const {
   if (m_feature->HasValue(kPrdKeys.PRDCTXREPO_AggrInputs)) return true;
-  // A contextual input that its user has deleted leaves a null entry.
+  // The user has deleted a contextual input. Its entry in the list stays, and is null.
   for (int position = m_feature->GetListSize(kPrdKeys.PRDCTXREPO_Inputs); position > 0;
        --position) {
     if (m_feature->GetObject(kPrdKeys.PRDCTXREPO_Inputs, position)) return true;

@@ -11,11 +11,11 @@
 KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVPrdInputAdapter)
 
-/// The context that a feature of a design names: a component that shows the design, or an assembly
-/// around one. Empty while that is not loaded, or while another product stands in its place, with
-/// its identity.
+/// The context that an attribute of `feature` names: a component that shows the design, or an
+/// assembly around such a component. Empty while it is not loaded, and while another product has
+/// taken its place and identity.
 KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
-/// It names one in a document that is closed.
+/// Whether the context that the attribute names lies in a document that is closed.
 bool PrdIsContextClosed(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key);
 
 /// One context: a "PRDCTXREPO" feature. It points at its contextual inputs and owns its plain ones.
@@ -28,7 +28,7 @@ class PrdContextRepository {
   bool operator==(const PrdContextRepository&) const = default;
   const KIVISpecAttrAccess_var& Feature() const { return m_feature; }
 
-  /// Empty when there is none or it is not loaded.
+  /// Empty when the repository has no context, or when the context is not loaded.
   KIVIProduct_var Context() const;
   /// Null unsets it. The inputs are not told.
   HRESULT SetContext(KIVIProduct* context) const;
@@ -44,8 +44,9 @@ class PrdContextRepository {
   std::vector<KIVPrdInputAdapter_var> ContextualInputs() const;
   bool HasInputs() const;
 
-  /// These two do not depend on the number of inputs. Adding a plain input takes it from its former
-  /// repository; removing one deletes it. E_FAIL for one that is not there.
+  /// Add and Remove take the same time for any number of inputs. Adding a plain input takes it out
+  /// of its former repository; removing one deletes it. E_FAIL when the input is not in this
+  /// repository.
   HRESULT Add(KIVBaseUnknown* input) const;
   HRESULT Remove(KIVBaseUnknown* input) const;
 
@@ -69,11 +70,11 @@ class PrdContextList {
   int Size() const;
   /// False outside the list.
   PrdContextRepository operator[](int index) const;
-  /// Those that exist, in order; stays valid while the list changes.
+  /// All contexts that exist, in order. The answer stays valid while the list changes.
   std::vector<PrdContextRepository> All() const;
   /// The highest index with that product and type, or 0.
   int Find(KIVIProduct* context, int linkType = kAnyLinkType) const;
-  /// Takes it off the reference's list and deletes it, with its plain inputs.
+  /// Removes the context from the list of the reference, and deletes it with its plain inputs.
   HRESULT Delete(const PrdContextRepository& repository) const;
 
  private:

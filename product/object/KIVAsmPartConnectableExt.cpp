@@ -5,8 +5,8 @@
 #include "product/interfaces/KIVITorvelSequence.h"
 #include "product/object/PrdObjectHelpers.h"
 
-/// The identity that a data-management system has given a product, for this session. An extension
-/// of its own, so that the other products pay nothing for it.
+/// The identity that a data-management system has given to a product, for this session. Only
+/// products that have one bear this extension.
 class KIVPrdManagedIdentity final : public KIVITorvelSequence {
   KIV_CLASS(KIVPrdManagedIdentity)
 

@@ -27,8 +27,9 @@
 
 namespace {
 
-/// The other document whose root the product places in its own; null when there is none. A copy
-/// places nothing: it only shows what its father's reference has placed.
+/// The document of the sub-assembly or part that this component places, when it is another than the
+/// component's own. Null for a copy, since only its original in the father's reference places
+/// something.
 KIVDocument* DocumentPlacedBy(const KIVIProduct_var& product) {
   if (SUCCEEDED(product->IsReference()) || KIVSpecCopies::IsCopy(KIVISpecObject_var(product))) {
     return nullptr;
@@ -39,9 +40,9 @@ KIVDocument* DocumentPlacedBy(const KIVIProduct_var& product) {
   return isOther && KIVPrdIsItARootProduct(reference) ? document : nullptr;
 }
 
-/// The removal of a component whose document is not in session. That may have come by the time of a
-/// replay, and its link has to come and go with the component then. One record stands on either
-/// side of the removal.
+/// Undo record for the removal of a component whose document is closed. The document may be open
+/// when the user undoes, and the link to it must then be added, and removed again by a redo. One
+/// record stands before the removal and one behind it.
 class AbsentRemovalRecord final : public KIVPrdSmallRecord {
  public:
   explicit AbsentRemovalRecord(const KIVIProduct_var& component) : m_component(component) {}
@@ -70,8 +71,8 @@ class AbsentRemovalRecord final : public KIVPrdSmallRecord {
 
 using AbsentRemovals = std::vector<KIV_var<AbsentRemovalRecord>>;
 
-/// A reference answers for its components: a redo takes them away with it, in one go, and only
-/// after the records of their own removals.
+/// When a redo removes a reference, it removes all its components at once. This collects what their
+/// removals need, so that they are handled together.
 AbsentRemovals AbsentRemovalsOf(const KIVIProduct_var& product) {
   AbsentRemovals records;
   const auto addIfAbsent = [&](const KIVIProduct_var& component) {
@@ -99,8 +100,8 @@ void WarnPointingObjects(const KIVIProduct_var& product) {
 
 }  // namespace
 
-/// The one way out for a product, whether it is deleted or its document closes. It runs for each
-/// occurrence in memory, so it makes no extension only to find it empty.
+/// Every product leaves here, whether the user deletes it or its document closes. This runs for
+/// each occurrence in memory, so it asks only for extensions that exist already.
 class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVAsmPartLifeCycleExt)
 
@@ -126,7 +127,8 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     if (const KIVIPDMLog_var log{document}) (void)log->LogRemoval(GetImpl());
     WarnPointingObjects(product);
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
-    const KIVIAlias_var name(product);  // has to be there, to give the name up and take it back
+    // made now, since it gives up the name and takes it back in an undo
+    const KIVIAlias_var name(product);
     KIVSpecTransaction* const step = KIVSpecGetDocumentTransaction(document);
     const auto absent = step ? AbsentRemovalsOf(product) : AbsentRemovals();
     const auto designedHere = PrdListInputsSeenFrom(product);

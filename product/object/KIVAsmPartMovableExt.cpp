@@ -73,7 +73,7 @@ class StoredPosition {
     const HRESULT result = m_bag->SetDoubleList(m_key, coefficients, kCoefficients);
     if (FAILED(result)) return result;
 
-    // What has the position as input goes out of date; the bag itself does not stay so.
+    // Objects that use the position as input go out of date. The bag itself is up to date again.
     const KIVISpecObject_var bag(m_bag);
     if (bag->IsUpToDate()) {
       (void)m_bag->NotifyChange(m_key, 1);
@@ -88,7 +88,8 @@ class StoredPosition {
   void Reset() const { KIVISpecObject_var(m_bag)->Reset(); }
 
  private:
-  /// A reference that was moved in its own window has not moved where it is placed.
+  /// Whether the position was set on the reference itself, in its own window. Such a position does
+  /// not move the components that are made from the reference.
   bool ComesFromReference() const {
     if (IsLocal()) return false;
     KIVISpecObject_var bag(m_bag);
@@ -101,8 +102,8 @@ class StoredPosition {
   KIVISpecAttrKey_var m_key;
 };
 
-/// Ready to be written. A component that was never placed has only the bag of its reference, and
-/// needs one of its own while that is not loaded.
+/// The position of a product, ready to be written. A component that has never been moved uses the
+/// bag of its reference. While that is not loaded, it gets a bag of its own here.
 StoredPosition OwnPositionOf(const KIVIProduct_var& product) {
   if (StoredPosition stored{product}; stored || product->GetReferenceProduct()) return stored;
   GetBagRepFeature(product, KIVRep3D, 1, /*create=*/1, 0);
@@ -117,7 +118,8 @@ HRESULT InAxesOf(const KIVMathTransformation& frame, KIVMathTransformation& posi
   return S_OK;
 }
 
-/// False for a singular matrix, and for what is no number: nothing can stand there.
+/// Makes the matrix a pure rotation. False when that is impossible: it is singular, or holds values
+/// that are not numbers.
 bool MakeIsometry(KIVMathTransformation& position) {
   double coefficients[kCoefficients];
   position.GetCoef(coefficients);
@@ -135,7 +137,7 @@ bool MakeIsometry(KIVMathTransformation& position) {
 void AnnounceMove(const KIVIProduct_var& product, const KIVMathTransformation& position) {
   if (!product->Answers<KIVIModelEvents>()) return;
   const auto moved = KIVNew<KIVPrdMovedNotification>(product.Get(), position);
-  // Else nobody listens, and the product needs no model events of its own.
+  // When nobody listens, the product does not get an extension for model events just for this.
   if (KIVModelAudience > 0) KIVIModelEvents_var(product)->Dispatch(*moved);
   KIVPrdGetRootEventDispatcher()->SetCurrentNotification(moved, PrdForThisProduct);
 }
@@ -147,8 +149,8 @@ bool IsInProcess(const KIVBaseUnknown* product) {
 
 bool IsFlexible(const KIVIBlockMovable_var& product) { return product && product->IsSoft(); }
 
-/// What a connector of this product moves with: the product itself when it is flexible, else the
-/// outermost rigid block around it.
+/// The product that a connector of `product` moves with: `product` itself when it is flexible,
+/// otherwise the outermost rigid assembly around it.
 KIVIProduct_var RigidBlockOf(KIVIProduct_var product) {
   if (!product || IsFlexible(product)) return product;
   for (auto father = product->GetFatherProduct(); father && !IsFlexible(father);
@@ -209,7 +211,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       const StoredPosition stored = OwnPositionOf(product);
       const bool wasLocal = stored.IsLocal();
       if (const HRESULT result = stored.Write(local); FAILED(result)) return result;
-      if (!wasLocal) PrdRedrawLook(product->GetFatherProduct());  // it is flexible now
+      if (!wasLocal) PrdRedrawLook(product->GetFatherProduct());  // the father has become flexible
     }
     AnnounceToAllInstances(local, /*log=*/isStored && m_logsMoves);
     return S_OK;
@@ -220,7 +222,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVIMovable_var father = product->GetFatherProduct();
     if (!father) return SetPosition(position, nullptr, KIVRep3D, 1);
 
-    // In a scene each component bears its own place, also in an assembly that is switched off.
+    // In a scene each component has its own place, also inside an assembly that is switched off.
     KIVIProduct_var target;
     if (SceneOf(GetImpl()) ||
         FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
@@ -240,7 +242,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void MakeSoft(KIVIProduct*) override {
-    if (!IsLocal()) {  // one that may not be moved goes on following its reference
+    if (!IsLocal()) {  // a component that may not be moved goes on following its reference
       const KIVScopedValue<bool> noLog(m_logsMoves, false);
       (void)KIVSetPositionForOpen::SetPositionForOpen(KIVIMovable_var(this), LocalPosition(),
                                                       nullptr);
@@ -253,7 +255,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (IsSoft()) RecordSwitch();
     if (const StoredPosition stored{Product()}) {
       stored.Reset();
-      PrdRedrawLook(Product()->GetFatherProduct());  // it may be rigid now
+      PrdRedrawLook(Product()->GetFatherProduct());  // the father may have become rigid
       AnnounceToAllInstances(LocalPosition(), /*log=*/false);
     }
     PrdFindUpdateInputsAgain(this);
@@ -263,7 +265,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     return SceneOf(GetImpl()) || StoredPosition(Product()).IsLocal();
   }
 
-  // What the stored positions tell is not remembered: an undo may take them back at any time.
+  // Whether components have positions of their own is asked each time, since an undo can change it.
   unsigned char IsSoft() override {
     if (SUCCEEDED(Product()->IsReference())) return m_isSoft = false;
     if (m_isSoft) return true;
@@ -278,7 +280,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void MakeSoftAssembly(KIVIProduct* constrained) override {
     if (SceneOf(GetImpl())) return;
     LoadComponents();
-    // The inactive ones too: when they come back, they must be as flexible as their brothers.
+    // The inactive components too: the user who activates one finds it as flexible as the others.
     const auto children = PrdAllComponentsOf(this, "KIVIProduct");
     if (!children.IsEmpty()) {  // without any it stays rigid, also at a redo
       RecordSwitch();
@@ -321,7 +323,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       component->MakeRigid(nullptr);
       KIVIBlockMovable_var(father)->SetSoft(false);
     }
-    // Who follows its reference is certain only now that all of them are rigid.
+    // A component asks its father what it follows, so all of them must be rigid before this
+    // question.
     for (const KIVBaseUnknown_var& component : below) PrdFindUpdateInputsAgain(component);
     PrdFindUpdateInputsAgain(this);
     for (const auto& [connector, block] : connectors) {
@@ -359,8 +362,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     return nullptr;
   }
 
-  /// 2 without a father; 0 for a copy in a tree that has a reference at its top; else 1. The first
-  /// answer stays.
+  /// The right to move this product: 2 without a father; 0 for a copy in a tree that has a
+  /// reference at its top; otherwise 1. Computed once.
   int ComputeRights() {
     if (m_rights >= 0) return m_rights;
     const KIVIProduct_var father = Product()->GetFatherProduct();
@@ -372,7 +375,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
  private:
   KIVIProduct_var Product() { return KIVIProduct_var(this); }
 
-  /// Against the father: where the scene has put the product, else where it is stored.
+  /// The position relative to the father: the one that the scene has given the product, otherwise
+  /// the stored one.
   KIVMathTransformation LocalPosition() {
     if (const KIVITransientModel_var scene = SceneOf(GetImpl())) {
       KIVMathTransformation position;
@@ -388,7 +392,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     }
   }
 
-  /// Each is announced where it now stands: an instance with a position of its own has not moved.
+  /// Tells the listeners of each instance where it stands now. An instance that has a position of
+  /// its own has not moved, and tells its own.
   void AnnounceToAllInstances(const KIVMathTransformation& position, bool log) {
     const auto announce = [&](const KIVBaseUnknown_var& instance) {
       const KIVIMovable_var movable(instance);
@@ -401,7 +406,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     PrdForEachInstance(KIVISpecObject_var(this), std::cref(announce));
   }
 
-  /// They are there with the reference of the assembly. The user is told when that is lost.
+  /// Loads the reference of the assembly, which has the components. Reports an error to the user
+  /// when the file is missing.
   void LoadComponents() {
     const KIVIProduct_var product = Product();
     if (KIVPrdIsAProductFromKIVPart(product) || PrdLoadedReferenceOf(product)) return;
@@ -419,7 +425,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     return false;
   }
 
-  /// A process may ask that whatever lies in a flexible assembly be flexible too.
+  /// A setting of process documents makes all components of a flexible assembly flexible too.
   bool FollowsFatherInProcess() {
     if (!IsInProcess(this) || !KIVIsEnvSet("PS_MakeSoftPrd_PPR")) return false;
     const KIVIModifiedBySynchro_var document(PrdDocumentOf(this));

@@ -53,7 +53,7 @@ HRESULT FailAfter(HRESULT code, CleanUp cleanUp) {
   return error ? KIVError::KIVSetLastError(error, nullptr, code) : code;
 }
 
-/// The failure with its own reason, or else with this one.
+/// Returns `code`. When the failed call has left no reason, the message `key` becomes the reason.
 HRESULT WithReason(HRESULT code, const char* key, std::initializer_list<KIVUnicodeString> request) {
   const KIVError_var own = KIVError::KIVGetLastError(code);
   return own ? KIVError::KIVSetLastError(own, nullptr, code) : PrdRefuse(key, request, code);
@@ -98,7 +98,8 @@ HRESULT HasNone(const KIVIProduct_var& father, const KIVVariant& item) {
   return PrdRefuse("ProductERR_821", {name, father->GetPartNumber()});
 }
 
-/// Who only tries names is not told why one that is taken is refused.
+/// Why a component cannot have this name. A name that is taken gives `code` without a message,
+/// since a program may just try names until one is free.
 HRESULT WhyNotNamed(const KIVIProduct_var& component, const KIVUnicodeString& name, HRESULT code) {
   if (component->IsNull()) return WithReason(code, "ProductERR_832", {});
   const KIVIProduct_var father = component->GetFatherProduct();
@@ -124,8 +125,8 @@ HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& ref
   return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
 }
 
-/// "Part1", "Product2": one that neither the father's document nor those above it know yet, and
-/// that gives the new document a file of its own.
+/// "Part1", "Product2": a part number that is free in the father's document and in the documents
+/// above it, and that gives the new document a file name that is free too.
 KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduct_var& father) {
   const KIVHybridNameServer_var partNumbers = PrdPartNumberServerOf(ReferenceOf(father));
   if (!partNumbers) return "";
@@ -138,7 +139,8 @@ KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduc
   return partNumbers->CreateFreeName(KIVPrdCreatePieceName(type, 0), hasFreeFile);
 }
 
-/// The root of a new document may have that number already, which then has not named the document.
+/// Sets the part number, and names the document after it. A new root can have that number already;
+/// its document is then still without a file name.
 void SetNumberAndFileName(const KIVIProduct_var& root, const KIVUnicodeString& partNumber) {
   root->SetPartNumber(partNumber);
   if (!PrdDocumentOf(root)->StorageName().IsEmpty()) return;
@@ -169,9 +171,9 @@ HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
   return AnnounceAddition(father, father->AddProduct(reference, nullptr), component);
 }
 
-/// Hands `use` the reference that stands for a file below `father`: the file's root product or, for
-/// shapes alone, a new local one that shows them, with the identifier of the shapes. After a
-/// failure the file is as open as before.
+/// Finds the reference that stands for a file, and calls `use` with it. That is the root product of
+/// the file or, for a file that holds only shapes, a new local product that shows them. When `use`
+/// fails, a file that was opened here is closed again.
 template <class Use>
 HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var& father, Use use) {
   if (!PrdTakesComponents(father)) return PrdRefuseComponents(father);
@@ -197,8 +199,8 @@ HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var&
 
 // Replacement
 
-/// OtherInstancesOf for a component whose reference is missing: those whose stored link names it
-/// too.
+/// The same as OtherInstancesOf, for a component whose reference is missing: all components whose
+/// stored links name the same missing reference.
 KIVListValKIVIProduct_var OthersWaitingWith(const KIVIProduct_var& own,
                                             const KIVIProduct_var& root) {
   const auto waitsFor = [](const KIVIProduct_var& component) {
@@ -225,8 +227,8 @@ KIVListValKIVIProduct_var OthersWaitingWith(const KIVIProduct_var& own,
   return others;
 }
 
-/// The other instances of a component's reference in the structure that the component lies in, each
-/// as the reference of its father holds it.
+/// All components in the structure that are made from the same reference as `component`, except
+/// this one. Each is answered as the reference of its father holds it.
 KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
   const KIVIProduct_var root = KIVISpecObject_var(component)->GetRootFather();
   const KIVIProduct_var own = Storing(component);
@@ -241,12 +243,13 @@ KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
   return others;
 }
 
-/// The products below some others, each with the one from which it was reached.
+/// Products that were found below some others. The value is the product from which the search came.
 using ReachedFrom = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
 
-/// What becomes of the references below these components when they go.
+/// What happens to the references below some components when these components are removed.
 struct Departure {
-  /// Used in one of their assemblies, or above, all the same; that assembly comes with each.
+  /// References that the rest of the structure still uses. The value is the assembly that uses
+  /// them.
   ReachedFrom staying;
   std::unordered_set<KIVIProduct_var> going;
 };
@@ -263,7 +266,7 @@ Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
     KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
   }
   for (KIVDocument* const user : users) {
-    // A part that was designed in the context of the assembly points at it, too.
+    // A part that was designed in the context of the assembly points at the assembly too.
     const KIVIProduct_var root = PrdGiveDocRootProduct(user);
     const auto showsIt = [&](const auto& component) { return !!component->FindInstance(root); };
     if (std::any_of(gone.begin(), gone.end(), showsIt)) roots.push_back(root);
@@ -291,7 +294,7 @@ Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
   return departure;
 }
 
-/// Whether the error tells only of part numbers that these references hold.
+/// Whether all conflicts in the error are about part numbers of these references.
 bool ConflictsOnlyWith(KIVError_var error, const std::unordered_set<KIVIProduct_var>& references) {
   while (error) {
     const KIVNameConflictError_var conflict(error);
@@ -302,8 +305,8 @@ bool ConflictsOnlyWith(KIVError_var error, const std::unordered_set<KIVIProduct_
   return true;
 }
 
-/// As CheckInsertion for each, but a new version may take the part numbers of the old one and of
-/// what that uses, when they go with these components.
+/// CheckInsertion for each replacement. A new version of a part may have the part numbers of the
+/// old version and its components, when these are removed by the same command.
 HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
                          const KIVIProduct_var& reference) {
   std::optional<Departure> departure;
@@ -339,7 +342,8 @@ void NameAfterReference(const KIVIProduct_var& component) {
   const KIVINameServer_var names = InstanceNamesOf(component->GetFatherProduct());
   KIVUnicodeString name;
   if (SUCCEEDED(names->CreateName(component->GetPartNumber() + ".", name))) {
-    (void)PrdRename(Storing(component), name);  // refused, it keeps the old one
+    // when the name is refused, the component keeps its old one
+    (void)PrdRename(Storing(component), name);
   }
 }
 
@@ -364,11 +368,11 @@ HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
   return S_OK;
 }
 
-/// With `shapes`, the reference is a local one that shows them, and each other document that holds
-/// an instance gets its own.
+/// Puts `reference` in the place of the component. With `shapes` it is a local product, made for
+/// shapes only; then each other document that holds an instance gets a local product of its own.
 HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bool allInstances,
                 KIVIAProduct*& component, KIVIDocId* shapes = nullptr) {
-  (void)PrdLoadedReferenceOf(old);  // the new one may take over its part number
+  (void)PrdLoadedReferenceOf(old);  // the new reference may take over its part number
   KIVListValKIVIProduct_var instances;
   if (allInstances) instances = OtherInstancesOf(old);
   instances.Append(old);
@@ -393,7 +397,8 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   };
   KIVIProduct_var successor;
   for (const KIVIProduct_var& each : instances) {
-    // In a ring of documents, what is seen of the last one may have gone with the others.
+    // In a ring of documents, replacing one instance can delete the others as this product shows
+    // them. The stored component is still there.
     const KIVIProduct_var instance = each->IsNull() ? stored : each;
     const HRESULT result =
         ReplaceOne(instance, referenceBelow(instance->GetFatherProduct()), successor);
@@ -475,7 +480,8 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     if (!component) return HasNone(this, item);
     const KIVIProduct_var father = component->GetFatherProduct();
     if (!ReferenceOf(father)) return PrdRefuseComponents(father);
-    // Announced first: its undo record then replays while the component is there, in both ways.
+    // The notification comes before the removal, so that its undo record always replays while the
+    // component exists.
     PrdAnnounceOne(father, KIVNew<KIVPrdProductRemovedNotification>(father, component));
     father->RemoveProduct(component);
     return component->IsNull() ? S_OK : PrdFailure();

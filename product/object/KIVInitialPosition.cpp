@@ -45,8 +45,8 @@ HRESULT StorePresentPosition(const KIVIInitialPosition_var& initial) {
   return movable ? initial->Store(PositionOf(movable).data()) : E_NOINTERFACE;
 }
 
-/// S_OK also when there is nothing to take back. Unless `always`, an object that is as good as
-/// there stays where it is.
+/// Moves one object back. S_OK also when it has not moved. Unless `always` is set, an object that
+/// has moved by less than the tolerance stays where it is.
 HRESULT MoveBack(KIVBaseUnknown* object, bool always) {
   const KIVIInitialPosition_var initial(object);
   if (!initial) return E_NOINTERFACE;
@@ -100,11 +100,11 @@ HRESULT KIVInitialPosition::ChangeComponentState(int from, int to, const void* c
 KIV_DEFINE_CLASS(KIVInitialPosition, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIInitialPosition, KIVInitialPosition)
 
-/// A set of objects, each given by its component and its initial position, if it has one. A product
-/// is nearly always in one such set at most, and then bears its number instead of filling a table.
+/// A set of objects, each with its initial position when it has one. Nearly every product is in one
+/// set only. It stores the number of that set, which saves a table.
 class KIVRecordedObjects {
  public:
-  /// False when it is there already.
+  /// False when the object is in the set already.
   bool Insert(KIVBaseUnknown* component, KIVIInitialPosition* initial) {
     auto* const own = KIVDownCast<KIVInitialPosition>(initial);
     if ((own && own->m_recordedIn == m_number) || m_others.Locate(component)) return false;
@@ -153,12 +153,12 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
     return result;
   }
 
-  /// An object that may not be moved stays recorded, and its refusal is the result. One that was
-  /// removed holds up none of the others.
+  /// Moves all objects back. An object that may not be moved stays recorded, and its error is the
+  /// result. A deleted object does not stop the others.
   HRESULT RestoreAllInitialPositions() override {
     if (m_recorded.empty()) return E_FAIL;
     HRESULT result = S_OK;
-    std::size_t refused = 0;  // they go to the front, where they keep their order
+    std::size_t refused = 0;  // objects that may not be moved go to the front, in their order
     while (m_recorded.size() > refused) {
       const KIVBaseUnknown_var object = m_recorded.back().Get();
       m_recorded.pop_back();
@@ -171,7 +171,7 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
       }
       const KIVIInitialPosition_var initial(object);
       if (initial) (void)initial->Delete();
-      m_isRecorded.Remove(object, initial);  // only now, since moving back records it again
+      m_isRecorded.Remove(object, initial);  // last, since moving an object back records it again
       Log(object);
     }
     return result;
@@ -197,7 +197,8 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
   }
 
  private:
-  /// Restored from the back. Shuttles stand in front: they follow what they carry.
+  /// Restored from the back. Shuttles stand at the front, because they follow the objects that they
+  /// carry.
   KIVSlabDeque<KIVPin<KIVBaseUnknown>> m_recorded;
   KIVRecordedObjects m_isRecorded;
 };

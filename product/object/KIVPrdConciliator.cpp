@@ -50,8 +50,8 @@ KIVUnicodeString ManagedIdentifierOf(KIVIQVEDataServices* services, KIVBaseUnkno
   return identifiers.empty() ? KIVUnicodeString() : SequenceToUnicode(identifiers.back());
 }
 
-/// Tells the listeners, while it lives, not to trust the structure. What one of them throws is
-/// logged, and the others' word holds.
+/// While this object lives, listeners know that the structure is being rebuilt. When a listener
+/// throws, the error is logged and the others are still told.
 class UnderConstruction {
  public:
   UnderConstruction() { Tell(&KIVPrdRootEventDispatcher::StartStructureUnderConstruction); }
@@ -64,15 +64,15 @@ class UnderConstruction {
   }
 };
 
-/// Makes the name the component's own, so that it outlives the old reference.
+/// Stores the name on the component itself. Otherwise it would be lost with the old reference.
 void KeepName(const KIVIProduct_var& component) {
   KIVUnicodeString name;
   if (!component || FAILED(component->GetPrdInstanceName(name))) return;
   KIVPrdPrivateServices::ReleaseError(component->SetPrdInstanceName(name));
 }
 
-/// An instance keeps its extensions when its old reference had none. When that one belongs to data
-/// management, it loses only those of the reference.
+/// The extensions of a component that it loses with its old reference. Those of the old reference
+/// when data management controls that, none when the old reference had none, and otherwise all.
 KIVListValKIVBaseUnknown_var ExtensionsToRemove(const KIVISpecObject_var& instance,
                                                 const KIVISpecObject_var& oldReference) {
   if (!oldReference) return PrdListExtensions(instance, IID_KIVIExtension);
@@ -147,7 +147,7 @@ HRESULT KIVPrdConciliator::Conciliate(unsigned char full) {
 
 void KIVPrdConciliator::PlugToReference(const Move& move) {
   (void)KIVSpecObjServices::PlugInstanceToReference(move.instance, move.to, 1);
-  // A product whose reference was out of reach may have one now.
+  // The reference of these products may have been missing, and is there now.
   PrdForEachInstance(move.instance, [](const KIVBaseUnknown_var& instance) {
     if (const auto product = KIVProductExtCalls_var::Existing(instance)) {
       product->ResetReferenceFlag();

@@ -20,8 +20,8 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   KIVPrdConciliator(KIVBaseUnknown* oldReference, KIVBaseUnknown* newReference,
                     KIVBaseUnknown* component);
 
-  /// S_OK when the two references are roots of versions of one document, or one local reference, so
-  /// that what they hold can be matched; also without an old reference.
+  /// Whether features of the two references can be matched. S_OK when both are roots of versions of
+  /// one document, when both are the same local reference, and when there is no old reference.
   HRESULT CheckRelation();
 
   /// With `full` the features that the component holds are matched with those of the new reference
@@ -57,7 +57,8 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   /// Elements of equal rank succeed one another.
   static void ConciliateByPosition(const Move& move);
 
-  // KIVPrdConciliatorConnectors.cpp; each for an instance that is in step, and for its instances
+  // KIVPrdConciliatorConnectors.cpp. Each of these is called for an instance that shows its new
+  // reference, and handles the instances made from it too.
 
   /// Aims the connectors at the same geometry in the new reference's document.
   static void RetargetInstanceConnectors(const Move& move);

@@ -80,13 +80,14 @@ class Successors {
   std::unordered_map<KIVISpecAttrKey*, std::unordered_map<KIVUuid, KIVISpecObject_var>> m_byKey;
 };
 
-/// Ends the move: copies that were given no successor go, and those of the new elements show.
+/// Ends the move: deletes copies of old elements that have no successor, and shows the new
+/// elements.
 void SmartSynchronize(const KIVISpecObject_var& instance) {
   (void)instance->Synchronize(nullptr);
   (void)instance->SynchronizeAllInstances(nullptr);
 }
 
-/// Connectors that were made on an instance stay with it: connections use them.
+/// A connector that was made on an instance stays when its reference changes: connections use it.
 bool HoldsConnectors(KIVISpecAttrKey* key) { return kPrdKeys.ASMPRODUCT_Connectors == key; }
 
 }  // namespace
@@ -113,7 +114,7 @@ void KIVPrdConciliator::ConciliatePair(const Move& move) {
   WarnPointingObjects(move.instance);
   ConciliateAttributes(move);
 
-  // What has come with an inactive component is switched off too.
+  // Components that the new reference brings to an inactive component become inactive too.
   const bool isActive = IsActive(move.instance);
   if (const KIVIPrdGhost_var ghost{move.instance}; ghost && !(wasActive && isActive)) {
     (void)KIVPrdGhostServices::ChangeComponentActivation(ghost, !isActive, /*withDependents=*/1);

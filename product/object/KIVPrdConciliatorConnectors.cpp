@@ -1,6 +1,6 @@
-// The connectors of a product that has got another reference. Its list shows those of the reference
-// first, which need no care. Those that follow were made on the product or on its instances, and
-// still point into the old reference's document.
+// The connectors of a product that has got another reference. Its list shows the connectors of the
+// reference first, which are right already. The others were made on the product or on its
+// instances, and still point into the old reference's document.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVStoredLinks.h"
@@ -24,7 +24,7 @@ int CountConnectors(const KIVISpecAttrAccess_var& product) {
   return product ? product->GetListSize(kPrdKeys.ASMPRODUCT_Connectors) : 0;
 }
 
-/// One connector, and the steps that the three ways of reconciling put together.
+/// One connector, with the steps from which ReconcileConnectors and its variants are built.
 class Connector {
  public:
   enum Kind {
@@ -52,15 +52,16 @@ class Connector {
     return KIVSpecIsLocalValue(Feature(), kPrdKeys.CONNECTOR_ShapeConnector) == S_OK;
   }
 
-  /// An inherited link is left to the connector that it comes from.
+  /// Replaces the link of this connector. A connector that inherits its link is left alone: the
+  /// link is changed on the connector from which it comes.
   void SetOwnLink(const _SEQUENCE_octet& link) const {
     if (!HasOwnLink()) return;
     (void)m_feature->Unset(kPrdKeys.CONNECTOR_ShapeConnector);
     (void)m_feature->SetLink(kPrdKeys.CONNECTOR_ShapeConnector, link);
   }
 
-  /// Aims at the object of the same name in `to`. When `from` is known, a link into a third
-  /// document stays as it is. False when there is no link.
+  /// Makes the link lead to the object of the same name in the document `to`. With `from` given,
+  /// only links into `from` are changed. False when the connector has no link.
   bool Retarget(const KIVDocument* from, const KIVDocument* to) const {
     const _SEQUENCE_octet link = m_feature->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
     _SEQUENCE_octet moved;
@@ -210,8 +211,8 @@ void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
   const KIVDocument* const own = PrdDocumentOf(move.instance);
   const auto release = [own](const Connector& connector, int) {
     const Connector::Kind kind = connector.GetKind();
-    // Those of other documents lead nowhere now, and are back if the replacement is never saved. A
-    // copy there would end the watch of what it shows.
+    // This connector belongs to another document. It leads nowhere now, but is right again if the
+    // user never saves the replacement. So only its users are told. Its copy here stays watched.
     if (kind != Connector::Techno && !connector.LiesIn(own)) {
       return connector.TellUsers(connector.HasOwnLink());
     }

@@ -1,5 +1,5 @@
 // Whether a product and its shape are shown in this session, and through which representations.
-// A scene that holds the product keeps that state in its place.
+// While a scene holds the product, the scene has a state of its own for all this.
 
 #include <algorithm>
 
@@ -36,7 +36,7 @@ void TellViewsOf(const KIVIProduct_var& father, const KIVNotification& notificat
   KIVIRedrawEvent_var(father)->RefreshState();
 }
 
-/// Its reference is loaded, or it can be drawn from the cache without.
+/// Whether the reference is loaded, or the cache has a picture of it.
 bool CanBeDrawn(const KIVIProduct_var& product) {
   return product->GetReferenceProduct() ||
          PrdIsOnlyVisualized(product, KIVISpecObject_var(product));
@@ -65,7 +65,7 @@ HRESULT KIVProductExt::SetActive() {
   if (m_isActive) return E_FAIL;
   m_isActive = true;
   const KIVIPrdActivation_var father = GetFatherProduct();
-  // A father that comes back itself brings this product along.
+  // When the father was inactive too, activating it shows all its components, also this one.
   if (father && FAILED(father->SetActive()) && m_isConnected) {
     TellViewsOf(father, KIVCreate(GetImpl(), father.GetComponent()));
   }
@@ -142,17 +142,19 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes, bool isOfSc
 
 void KIVProductExt::ShowAsOnOpen() {
   if (HasChoiceOfScene() && ActiveReps().IsEmpty() && WantedShapeActivation() > 0 &&
-      !HasHiddenLinks()) {  // its last shape has gone, and nobody has chosen to see nothing
+      !HasHiddenLinks()) {  // the product's last shape was removed, and the user has not hidden it
     (void)TransientModel()->ForgetActiveReps(GetImpl());
   }
   const bool isOfScene = HasChoiceOfScene();
   if (isOfScene) {
     (void)TransientModel()->DrawAnewAtEnd(GetImpl());
-    if (m_isConnected && KIVSpecGetUndoRedoMode()) {  // a shape that it shows may be back
+    // the undo may have brought back a shape that this product shows
+    if (m_isConnected && KIVSpecGetUndoRedoMode()) {
       KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
     }
   }
-  // The product itself follows also behind a scene: an undo there, and its end, go back to that.
+  // A scene is open, but the product's own state follows too: it is shown again after the scene
+  // ends, and after an undo.
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
@@ -260,7 +262,8 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   };
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
-  const bool isFollowed = !HasChoiceOfScene();       // else it is drawn when the scene ends
+  // a scene with its own choice draws the product when it ends
+  const bool isFollowed = !HasChoiceOfScene();
   if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put them off as well
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   ActivateAsOnOpen(MainBagFeature());
@@ -291,7 +294,8 @@ HRESULT KIVProductExt::ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) {
   links.RemoveAll();
   TurnFromPictureToPart();
   for (const KIVBaseUnknown_var& active : ActiveReps()) {
-    if (!active->IsNull()) links.Append(active);  // a scene may hold one that an undo has removed
+    // a scene may still list a representation that an undo has removed
+    if (!active->IsNull()) links.Append(active);
   }
   return S_OK;
 }
@@ -332,7 +336,8 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
   if (deactivateOthers) (void)DeactivateAllLinks();
   const PrdShownShapes before = GetShownShapes();
   if (before.representations.Locate(representation)) return S_FALSE;
-  // A scene that has not chosen for the product yet goes on from what that shows.
+  // The scene has no choice for this product yet. It starts with the representations that are
+  // shown.
   for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);
   RecordHiddenLinks(before.isHiddenByChoice);
   if (const HRESULT result = AddActiveRep(representation); FAILED(result)) return result;

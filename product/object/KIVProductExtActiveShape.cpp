@@ -37,7 +37,7 @@ bool LiesBehindARing(KIVISpecObject_var product) {
   return false;
 }
 
-/// Of the product and its instances those that are shown; all of them when none is.
+/// The product and its instances, as far as a view shows them; all of them when no view shows any.
 KIVListValKIVBaseUnknown_var ShownInstancesOrAll(const KIVISpecObject_var& product) {
   KIVSpecIterator* iterator = nullptr;
   (void)KIVPrdServicesUI::GetAllVisualizableInstances(product, iterator);
@@ -58,8 +58,8 @@ KIVUnicodeString NameOnOpen(const KIVBaseUnknown_var& bag) {
   return hasChoice ? KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag) : "Default";
 }
 
-/// Whether `name` has to be stored for the next open. Unless that is wanted anyway, it only takes
-/// the place of another choice.
+/// Whether the bag has to store `name` as the choice for the next open. If `isWanted` is not set,
+/// this is so only when the bag stores another choice already.
 bool IsNewForNextOpen(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString& name,
                       bool isWanted) {
   if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return isWanted;
@@ -119,7 +119,8 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
                                                   unsigned char redraw, const KIVRepMode& mode,
                                                   unsigned char variant, unsigned char persist) {
   if (GetPrdVersion() != KIVPrdVersion3) return PrdFailure();
-  // Showing a part from the cache stores nothing: its bag comes with its document.
+  // A part that is drawn from the cache has no bag before its document is loaded, and needs none
+  // here.
   const bool needsBag = persist || !HasVirtualRep();
   const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/needsBag);
   const KIVISpecAttrAccess_var stored = GetBagRepFeature(this, mode, variant, /*create=*/0, 0);

@@ -64,8 +64,8 @@ class InsertionEvents {
   KIVICkeSignature_var m_insert, m_inserted;
 };
 
-/// Null without components. Most occurrences have none, and are not asked whether they are active:
-/// that would leave an extension on each.
+/// The active components; null when there are none. Most occurrences have no components. They are
+/// sorted out first, without the extension that the question for active ones would make on each.
 KIVListValKIVBaseUnknown_var* ListActiveChildren(const KIVIProduct* product,
                                                  const char* interfaceName) {
   if (KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Component) <= 0) return nullptr;
@@ -76,7 +76,8 @@ KIVListValKIVBaseUnknown_var* ListActiveChildren(const KIVIProduct* product,
   return children;
 }
 
-/// Where new components go: the container given, else that of the father's reference.
+/// The container for new components: `given` or, when that is empty, the one of the father's
+/// reference.
 KIVIContainer_var ChooseContainer(const KIVIContainer_var& given, KIVISpecObject* father) {
   KIVIContainer_var InContainer = given ? given : father->GetFeatContainer();
   KIV_ASSERT(InContainer != NULL_var);
@@ -92,8 +93,8 @@ void AssertSameContainer(KIVISpecObject* father, const KIVISpecObject_var& insta
   KIV_ASSERT(contRef->GetImpl() == contInst->GetImpl());
 }
 
-/// Whether the document is a process that works on this reference. A link from the reference's
-/// document to it would close a circle.
+/// Whether the document is a process that works on this reference. The process links to the
+/// reference, so a link back to the process would close a circle.
 bool IsProcessOn(KIVDocument* document, KIVISpecObject* reference) {
   if (document->GetDocId()->GetType() != "KIVProcess") return false;
   const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(reference));
@@ -103,7 +104,7 @@ bool IsProcessOn(KIVDocument* document, KIVISpecObject* reference) {
   return false;
 }
 
-/// Puts the instance into the father's list, at the rank given or, when there is none such, last.
+/// Adds the instance to the father's list of components at the given rank, or at the end.
 void ListAsComponent(KIVISpecObject* father, const KIVISpecObject_var& instance, int rank) {
   const KIVISpecAttrAccess_var attributes(father);
   KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
@@ -127,7 +128,8 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
   }
   if (const HRESULT result = properties->SetInstanceName(name); FAILED(result)) {
     KIVPrdPrivateServices::ReleaseError(result);
-    // Refused, as one of older data that no path can hold. The component still needs a name.
+    // Files from older versions can hold a name that no path can contain, and that is refused here.
+    // The component keeps it all the same, since it needs some name.
     (void)KIVPrdRealPrivateServices::SetSpecName(KIVISpecObject_var(instance), name);
     (void)KIVICollectionAlias_var(father)->AddObject(KIVIAlias_var(instance));
   }
@@ -159,7 +161,8 @@ void LogProductsBelow(KIVIPDMLog* log, const KIVIProduct_var& product) {
   for (int i = below.Size(); i >= 1; --i) (void)log->LogCreation(below[i]);
 }
 
-/// Virtual instances come without that entry. False when there are none.
+/// Enters virtual instances in the log of data management. False when there are none: the caller
+/// then makes the ordinary entry.
 bool LogVirtualInstances(KIVISpecObject* component, bool withProductsBelow) {
   if (!KIVOsmLevelManager::IsVirtualInstanceOn()) return false;
   const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(component));
@@ -177,7 +180,7 @@ void LogWithProductsBelow(KIVISpecObject* component) {
   if (const KIVIPDMLog_var log{PrdDocumentOf(component)}) LogProductsBelow(log, component);
 }
 
-/// Takes back a new reference that found no use, with its part number.
+/// Deletes a new reference that could not be used, which frees its part number.
 void Discard(const KIVISpecObject_var& reference) {
   const KIVICollectionAlias_var partNumbers(reference->GetFeatContainer());
   (void)partNumbers->RemoveObject(KIVIAlias_var(reference));
@@ -321,7 +324,8 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
 HRESULT KIVProductExt::PlugInstance(const KIVISpecObject_var& instance) {
   const KIVISpecObject_var father = i_GetReferenceProduct();
   AssertSameContainer(father, instance);
-  // Before the nameless instance joins the list: a server starts with the names that it finds.
+  // Get the name server before the instance joins the list. When it is made, it reads all names in
+  // the list, and this instance has none yet.
   const KIVINameServer_var names = PrdNameServerOf(father);
 
   ListAsComponent(father, instance, _CurrentReplaceIndex());

@@ -1,5 +1,5 @@
-// The work mode of a structure, the visit of its components, and design contexts. Other folders do
-// the work; the product is the door to them.
+// The work mode of a structure, the visit of its components, and design contexts. These operations
+// only pass calls on to the folders `model` and `context`.
 
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/system/KIVEnvironment.h"

@@ -1,5 +1,6 @@
 // Keeps the views in step with the structure. A notification is replayed on every shown instance of
-// the product's reference; each connects what came, has itself redrawn, and lets go of what went.
+// the product's reference. Each connects new components to the views, redraws itself, and
+// disconnects removed ones.
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
@@ -39,7 +40,8 @@ KIVIPrdRepresentation_var RepOf(Kind* notification) {
   return KIVIPrdRepresentation_var::Adopt(notification->GetRep());
 }
 
-/// Hands the notification to one product alone, without a redraw: its father has that done.
+/// Passes the notification to one component, without a redraw: the father redraws all of them at
+/// once.
 void PassDown(const KIVIProductInSession_var& child, KIVNotification* notification) {
   if (child) child->ConnectAndVisualize(notification, /*redraw=*/0, /*allInstances=*/0);
 }
@@ -55,15 +57,16 @@ bool IsForTheViews(KIVNotification* notification) {
          !KIVDownCast<KIVPrdConnectionRemovedNotification>(notification);
 }
 
-/// Whether components came or went, one or several.
+/// Whether the notification says that components were added or removed.
 bool IsOfComponents(KIVNotification* notification) {
   return dynamic_cast<KIVPrdComponentMarks*>(notification) ||
          KIVDownCast<KIVPrdMultiImportNotif>(notification) ||
          KIVDownCast<KIVPrdMultiDeleteNotif>(notification);
 }
 
-/// This is no matter of the views. But their update is the one step that every insertion, paste and
-/// replacement, and the undo of a removal, all take once the component has its final name.
+/// Paths that lead through a new component can be followed now. This has nothing to do with views.
+/// But every insertion, paste and replacement, and every undo of a removal, comes through here at a
+/// time when the component has its final name.
 void ResumePathsThroughNewComponents(KIVNotification* notification) {
   if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PrdFollowPathsThatMiss({added->GetCreatedObject()});
@@ -72,7 +75,7 @@ void ResumePathsThroughNewComponents(KIVNotification* notification) {
   }
 }
 
-/// False when its shapes come later. Loads them where that is allowed.
+/// Whether the representation has shapes now. Loads their documents where the settings allow it.
 bool HasShapes(const KIVIPrdRepresentation_var& representation) {
   if (!representation) return false;
   if (SUCCEEDED(representation->GetLoadState(1))) return true;  // mostly, and without a list
@@ -127,13 +130,14 @@ bool KIVProductExt::HasMissedItsDocument() {
       active
           ? active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) && GetReferenceProduct())
           : GetShapeActivated() == 1 && !HasHiddenLinks() && CountReps(MainBagFeature()) > 0;
-  // One that is drawn is about to be told.
+  // When the product is drawn already, another notification tells it about the change.
   return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
 }
 
 void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
                                                  unsigned char redraw) {
-  // The one that closes a ring shows no components.
+  // A component can be an instance of an assembly that contains it. It shows no components, or
+  // there would be no end.
   if (IsOfComponents(notification) && KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(this))) {
     return;
   }
@@ -153,14 +157,14 @@ void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
     }
   }
 
-  // Only now: the views have heard of a removal through the connection that ends here.
+  // Disconnect last: the views hear of a removal through this very connection.
   if (notification) DisconnectWhatWent(notification);
 }
 
 void KIVProductExt::FollowChange(KIVNotification* notification, unsigned char redraw) {
   if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PassDown(added->GetCreatedObject(), nullptr);
-    // One that comes back within the command that removed it still has its nodes of before.
+    // A command can remove a component and bring it back. The trees then still have its old nodes.
     if (const KIVIRedrawEvent_var node = added->GetCreatedObject()) node->Refresh();
   } else if (auto* const imported = KIVDownCast<KIVPrdMultiImportNotif>(notification)) {
     if (const auto* children = imported->GetNewChildren()) i_ConnectChildren(*children, nullptr);
@@ -198,8 +202,8 @@ void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
   const KIVIRedrawEvent_var node(this);
   node->Refresh();
   node->RefreshState();
-  // The redraw of the father draws its new components with their shapes. One that is drawn may have
-  // lost the former object of its shape, as to an undo.
+  // The redraw of the father also draws the shapes of its new components. When this product is
+  // drawn already, an undo may have deleted the drawn object of a shape, and that is added here.
   const bool isDrawn = !!KIVI3DGeoVisu_var(this)->GiveRep();
   for (const KIVIPrdRepresentation_var active : MainActiveReps()) {
     const auto shape = KIVI3DGeoVisu_var::Existing(active);
@@ -241,7 +245,8 @@ void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
   }
   ForgetVirtualRep(this);
   if (forgetActiveReps) {
-    // One that shows something does so again when its document is back, whatever was hidden before.
+    // A product that shows shapes now shows them again after its document is reopened, even if the
+    // user had hidden them earlier.
     if (!ActiveReps().IsEmpty()) RecordShapeStatus(PrdShapeUnset);
     if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->SetActiveRep("");
   }

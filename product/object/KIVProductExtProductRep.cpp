@@ -1,6 +1,5 @@
-// The product as its own main bag. The representations and the default one are stored in the bag's
-// feature; which of them are active is session state, kept by the product's scene or by the
-// product.
+// The product as its own main bag. The bag's feature stores the representations, and which one is
+// the default. Which ones are active is known for this session only, by the scene or the product.
 
 #include <string>
 
@@ -79,22 +78,24 @@ repMode ToRepMode(int mode) {
   return mode == RM_DESIGN || mode == RM_VISUALIZATION ? static_cast<repMode>(mode) : RM_DEFAULT;
 }
 
-/// In the views, and in the trees: a node may list the shapes, or bear the name of the active one.
+/// Updates the views and the trees of all instances. A tree node may list the shapes, or bear the
+/// name of the active one.
 void ShowAsOnOpenInAll(const KIVIProduct_var& reference) {
   {
-    // The first to show the next shape opens its file, which draws those that show it by then. So
-    // that must wait until all do.
+    // The first instance that shows the next shape opens the file of the shape. Opening it draws
+    // the instances that show the shape at that time, so it waits until all of them do.
     const KIVOpenScope opened;
     PrdForEachInstance(reference, [](const KIVBaseUnknown_var& instance) {
-      // One that nobody has looked at has nothing to change.
+      // An instance without this extension was never shown, and has nothing to change.
       if (const auto product = KIVProductExtCalls_var::Existing(instance)) product->ShowAsOnOpen();
     });
   }
   PrdRedrawNodes(reference);
 }
 
-/// Stands on both sides of a change of a reference's shapes, so that undo and redo each meet it
-/// afterwards. The shapes are the inputs of the update, which the next test finds again.
+/// Undo record for a change of a reference's shapes. One stands before the change and one behind
+/// it, so that undo and redo each meet one after the change. The shapes are the inputs of the
+/// update, which looks for them again.
 class ShapesRecord final : public KIVPrdSmallRecord {
  public:
   explicit ShapesRecord(const KIVIProduct_var& reference) : m_reference(reference) {}
@@ -113,9 +114,9 @@ class ShapesRecord final : public KIVPrdSmallRecord {
   const KIVIProduct_var m_reference;
 };
 
-/// What an unloaded component shows follows from its bag alone: from the representation that is
-/// chosen there or, once the reference is loaded, from whose bag it is. An undo or redo changes
-/// both behind the session.
+/// Undo record for products whose reference is not loaded. What such a product shows is worked out
+/// from its bag: from the representation that is chosen there or, once the reference is loaded,
+/// from whether the bag is its own. An undo can change both.
 class OwnBagRecord final : public KIVPrdModification {
  public:
   explicit OwnBagRecord(KIVIProduct* component)
@@ -161,7 +162,7 @@ KIVPrdVersionInfo KIVProductExt::GetPrdVersion() {
 
 KIVPrdVersionInfo KIVProductExt::FindVersion() {
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_PrdVersion;
-  // Mostly it is that of the reference, which has found it out already.
+  // An instance nearly always has the version of its reference, which has worked that out already.
   const KIVProductExtCalls_var startUp = KIVSpecStructure::StartUpBehind(this, key);
   if (startUp && startUp != this && startUp->GetPrdVersion() == KIVPrdVersion3) {
     return KIVPrdVersion3;
@@ -191,7 +192,7 @@ void KIVProductExt::FollowUpgradeOfReference() {
   if (version == KIVPrdVersion2) (void)PrdUpgradeBagRepLinks(this);
   if (version != KIVPrdVersion3) return;
 
-  // Asking the source may have upgraded it, and this product with it.
+  // The call of GetPrdVersion above can upgrade the reference, and with it this product.
   if (KIVISpecAttrAccess_var(this)->GetInteger(kPrdKeys.ASMPRODUCT_PrdVersion) == KIVPrdVersion2) {
     (void)(source->GetReference() ? PrdUpgradeInstanceFromRef(this)
                                   : PrdUpgradeGeometryToBag(this));
@@ -352,7 +353,7 @@ void KIVProductExt::EndRepChange() {
 
 /// The first representation is the default unless another is.
 void KIVProductExt::KeepDefaultRep() {
-  // An instance has the default one of its reference, and a part keeps none.
+  // An instance uses the default representation of its reference, and a part stores none.
   const KIVBaseUnknown_var bag = MainBagFeature();
   const bool keepsOne = SUCCEEDED(IsReference()) && !KIVPrdIsAProductFromKIVPart(this);
   if (!keepsOne || GetStoredDefaultRep(bag)) return;
@@ -407,7 +408,8 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
   return result;
 }
 
-/// For a name that a representation gives up: paths with it no longer mean one that had it earlier.
+/// A representation gives up its name. Another one may have had the same name earlier, and must no
+/// longer be found by paths that contain it.
 void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
   KIVISpecAttrKey* const names = kPrdKeys.PRDREP_FormerNames;
   for (const KIVISpecAttrAccess_var representation : StoredReps()) {
@@ -419,7 +421,8 @@ void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
   }
 }
 
-/// The product itself gives up behind the scene what is removed, and nothing else records that.
+/// Undo record for removing a representation while a scene is open. The product's own state loses
+/// the representation too, and the record of the scene does not contain that.
 void KIVProductExt::RecordChoiceBehindScene(const KIVUnicodeString& removed) {
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   if (!m_isChosen || FAILED(IsActive(removed))) return;
@@ -429,7 +432,7 @@ void KIVProductExt::RecordChoiceBehindScene(const KIVUnicodeString& removed) {
 HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   (void)PrdLoadedReferenceOf(this);
   KIVIPrdRepresentation_var representation;
-  // Older files may have one that is really called "Default".
+  // In files of older versions a representation can really be called "Default".
   int position = TakeList(ListShapeRep()).Locate(name);
   if (position > 0) {
     representation = StoredReps()[position];
@@ -500,7 +503,8 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   }
   if (TakeList(ListShapeRep()).Locate(newName)) return PrdFailure();
 
-  // What is default or active is known as a feature; the choice for the next open, by its name.
+  // A renamed representation stays default and active, since these are stored as features. But the
+  // choice for the next open is stored by name.
   RecordRepChange();
   KIVIPrsRep_var(representation)->SetName(newName);
   PrdRedrawNodes(representation);

@@ -28,9 +28,9 @@ bool LiesInCatalog(KIVISpecObject* feature) {
   return document && (document->IsAKindOf("feat") || document->IsAKindOf("KIVfct"));
 }
 
-/// The first occurrence of a feature below `ancestor`, at any depth. Climbs from the reference that
-/// holds the feature through its instances, so that only the copies on the way to the answer are
-/// made. `tried` are the references that have been climbed from.
+/// The first occurrence of a feature below `ancestor`, at any depth. Goes from the reference that
+/// holds the feature up through its instances, so that only copies on the way to the answer are
+/// made. `tried` holds the references that were visited already.
 KIVISpecObject_var FindOccurrence(KIVISpecObject* feature, KIVISpecObject* ancestor,
                                   std::unordered_set<KIVBaseUnknown*>& tried) {
   if (auto found = KIVSpecCopies::GetCounterpart(ancestor, feature)) {
@@ -51,7 +51,8 @@ KIVISpecObject_var FindOccurrence(KIVISpecObject* feature, KIVISpecObject* ances
 }  // namespace
 
 KIVBaseUnknown_var KIVProductExt::GetStoredReference() {
-  // Each occurrence asks once, and mostly its reference is in session: that takes no query.
+  // Every occurrence asks this once. When the reference is in session, as it mostly is, TargetOf
+  // answers without a query for an interface.
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_RefProduct;
   if (KIVBaseUnknown* const present = KIVSpecStructure::TargetOf(this, key, 1)) return present;
   return KIVISpecAttrAccess_var(this)->GetSpecObject(key);
@@ -61,7 +62,8 @@ KIVISpecObject_var KIVProductExt::InitReferenceFlag() {
   KIVBaseUnknown_var candidate = GetStoredReference();
   if (!candidate) candidate = KIVSpecStructure::StartUpOf(this);
   if (!candidate) {
-    // With the cache on, it is normal for a reference not to be loaded. Else ask again next time.
+    // With the cache on, references are often not loaded, and this product is an instance. With the
+    // cache off, the answer is not kept, and the next call asks again.
     if (KIVPrdNewVisuMode() && !IsNull()) m_referenceFlag = PrdFlagInstance;
     return nullptr;
   }
@@ -104,7 +106,8 @@ KIVIProduct_var KIVProductExt::GetReferenceProduct() {
 }
 
 KIVIProduct_var KIVProductExt::StartUpAsReference() {
-  // Mostly it names no reference but its start-up.
+  // Most components store no reference, and the start-up from which they were made is the
+  // reference.
   KIVBaseUnknown* const startUp =
       KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct);
   KIVIProduct_var product(startUp != GetImpl() ? startUp : nullptr);
@@ -131,7 +134,8 @@ KIVIProduct_var KIVProductExt::FindInstance(const KIVIProduct_var& ancestor) {
   if (design == ancestor && design == KIVSpecStructure::FatherOf(this)) return Self();
   const KIVISpecObject_var self(this), top(ancestor);
 
-  // Mostly this product is, or is a copy of, one that lies in the ancestor's reference.
+  // First the usual case: this product, or the one of which it is a copy, lies in the document of
+  // the ancestor's reference.
   const KIVDocument* const document = PrdDocumentOf(design);
   for (KIVISpecObject_var feature = self; feature; feature = feature->GetReference()) {
     if (PrdDocumentOf(feature) != document) continue;
@@ -157,8 +161,9 @@ void KIVProductExt::SetPartNumber(const KIVUnicodeString& partNumber) {
   const KIVICollectionAlias_var partNumbers(reference->GetFeatContainer());
   if (!partNumbers) return;
 
-  // The name moves first: the callback on the part number reads it from the server. It would take
-  // the number of another document for this product's own, so such a name waits for the outcome.
+  // The name server gets the new name first, because the callback on the part number reads it
+  // there. If another document has that number, the callback would read the wrong product's name.
+  // Then the name server is changed only after the part number was accepted.
   const KIVIPrdProperties_var properties(reference);
   const KIVUnicodeString before = GetPartNumber();
   const bool changes = before != partNumber;

@@ -1,5 +1,5 @@
-// Removing a component. What points at it is told by the life cycle of the feature, which the
-// feature modeler enters for the component and for each of its copies.
+// Removing a component. The feature modeler tells the objects that point at the component or at one
+// of its copies.
 
 #include <unordered_map>
 
@@ -62,13 +62,15 @@ void LogRemovalOfInstances(KIVISpecObject* component) {
   });
 }
 
-/// Deletes the component from the list of its father's reference, and so from all its instances.
+/// Deletes the component from the list of its father's reference. That removes it from all
+/// instances.
 void Unlist(const KIVIProduct_var& component) {
   const KIVIProduct_var father = component->GetFatherProduct();
   const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
   if (!reference) return;
 
-  // The rank is asked in the reference: below an instance that is out of step it may be another.
+  // An instance that is not synchronized can list its components in another order than its
+  // reference. So the rank is asked there.
   const KIVISpecAttrAccess_var attributes(reference);
   const KIVISpecAttrKey_var& components = kPrdKeys.ASMPRODUCT_Component;
   const int rank = attributes->GetPosition(components, component->FindInstance(reference));

@@ -1,6 +1,6 @@
 // Putting another reference in the place of a component. Normally the component is exchanged for a
-// new one, which takes over its rank, position and texts. One that is to keep its identity is
-// reconciled with the reference instead (KIVPrdConciliator).
+// new one, which takes over its rank, position and texts. A component that has to keep its identity
+// stays, and is adapted to the reference (KIVPrdConciliator).
 
 #include <optional>
 #include <utility>
@@ -95,7 +95,7 @@ void VerifyLink(KIVDocument* ofFather, KIVDocument* document) {
   }
 }
 
-/// The component and those of its instances that are flexible.
+/// The component and its instances, as far as they are flexible assemblies.
 std::vector<KIVIProduct_var> ListFlexible(const KIVISpecObject_var& component) {
   std::vector<KIVIProduct_var> flexible;
   PrdForEachInstance(component, [&](const KIVBaseUnknown_var& instance) {
@@ -110,7 +110,7 @@ void Conciliate(const KIVIProduct_var& component, const KIVIProduct_var& referen
       KIVPrdDevelFlags::ForceConciliation() ? nullptr : component->GetReferenceProduct();
   const auto conciliator = KIVNew<KIVPrdConciliator>(former, reference, component);
   if (SUCCEEDED(conciliator->CheckRelation())) {
-    (void)conciliator->Conciliate(/*full=*/1);  // its result is that of telling others
+    (void)conciliator->Conciliate(/*full=*/1);  // it fails only when a listener could not be told
     return;
   }
 
@@ -178,7 +178,7 @@ int KIVProductExt::ReplaceProduct(const KIVIProduct_var& oldInstance,
   const bool isPossible = replacement.component && replacement.reference &&
                           replacement.component->GetFatherProduct() == father;
   if (isPossible) {
-    (void)PrdLoadedReferenceOf(old);  // what leads into it has to be told
+    (void)PrdLoadedReferenceOf(old);  // loaded, so that objects that point into it can be told
     replacement.identifier = IdentifierOf(replacement.component);
     if (!replacement.identifier) replacement.identifier = IdentifierOf(old);
     replacement.document = PrdDocumentOf(father);
@@ -239,8 +239,8 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   PrdContextsAt contexts(component, *designs);
   contexts.NoteUsers();
 
-  // Connections whose component goes are not given up before its successor is there. Should the
-  // exchange throw, the end of the transaction deals with what is held.
+  // A connection that loses its component waits until the successor is there. If the exchange
+  // throws, the end of the transaction deletes the connections that are still waiting.
   KIVGetConnectorEventDispatcher()->AddRef(PrdReconnectOrGo);
   KIVIProduct_var successor;
   {

@@ -1,5 +1,5 @@
-// Representations by name and mode. A change goes to the product's reference, and so shows in all
-// its instances; a question is answered from the bags as this very product shows them.
+// Representations by name and mode. A change is made on the product's reference, so all its
+// instances show it. A question is answered from the bags that this product shows.
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -21,11 +21,11 @@ namespace {
 
 constexpr const char* kDefault = "Default";
 constexpr const char* kAny = "Any";
-/// The representation of this name is the default of its bag.
+/// The default representation of a bag has this name.
 constexpr const char* kMaster = "Master3D";
 
-/// Products of versions 1 and 2 have one shape, in their geometry discipline. This is the feature
-/// that points at it; empty when there is no shape, or another one is asked for.
+/// A product of version 1 or 2 has one shape, in its geometry discipline. Answers the feature that
+/// points at it. Empty when the product has no shape, or when `name` is that of another one.
 KIVISpecAttrAccess_var MasterShapeRepOf(KIVProductExt& product, const KIVUnicodeString& name,
                                         KIVRepMode mode, bool variant, bool createDiscipline) {
   const KIVPrdVersionInfo version = product.GetPrdVersion();
@@ -104,13 +104,13 @@ HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepM
 
 void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3D, 1); }
 
-/// Out of the main bag, whatever the mode: callers rely on it.
+/// Removes the shape from the main bag and ignores the mode, as callers expect.
 HRESULT KIVProductExt::RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode&,
                                       unsigned char) {
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   const KIVIProductRep_var bag = PrdMainBagOf(reference);
   if (!bag) return S_OK;
-  KIVIPrdRepresentation_var left;  // one that was not there is as good as removed
+  KIVIPrdRepresentation_var left;  // a name that does not exist counts as removed
   if (const HRESULT result = bag->RemoveShape(name);
       FAILED(result) && bag->GetRep(name, left, /*fallback=*/1)) {
     return result;

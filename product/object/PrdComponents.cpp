@@ -44,7 +44,8 @@ namespace {
 
 constexpr auto ReleaseError = KIVPrdPrivateServices::ReleaseError;
 
-/// Gives a new product document a root of that part number and inserts it. Empty on failure.
+/// Inserts a product of this part number as the root of a new, empty product document. Empty on
+/// failure.
 KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& partNumber,
                               const KIVIAProducts_var& father) {
   const KIVIAsmPiecesFactory_var factory = KIVInit_var(document)->GetRootContainer("KIVIContainer");
@@ -119,7 +120,8 @@ KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber,
 
 HRESULT KIVPrdServices::ProcessVisuAfterAdd(const KIVIProduct_var& father,
                                             KIVListValKIVBaseUnknown_var& added) {
-  // They may be given as the father's reference holds them. An undo looks for them below that.
+  // The caller may pass components of the father's reference, and not the copies that `father`
+  // shows. The notification names the father that holds them, where an undo looks for them.
   const KIVIProduct_var first = PrdFirstOf(added);
   const KIVIProduct_var holder = first ? first->GetFatherProduct() : father;
   const KIVIProductInSession_var shown(holder);

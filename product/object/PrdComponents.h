@@ -7,13 +7,13 @@
 
 KIV_DECLARE(KIVISpecObject)
 
-/// What belongs to the part rather than to its place: its geometry, what was joined to that, and
-/// being a context. For KIVSpecSuccession; connections look for the same geometry on the successor,
-/// and PrdContextsAt decides whether that is the context.
+/// The attributes of a component that describe the part and not its place: geometry, connectors on
+/// it, and design contexts. KIVSpecSuccession leaves them out. Connections look for the same
+/// geometry on the new part, and PrdContextsAt decides whether the new part becomes the context.
 KIVListValKIVISpecAttrKey_var PrdKeysOfThePart();
 
-/// Places an instance that has no father yet, and announces it. With `makeLink`, links the two
-/// documents.
+/// Places an instance that has no father yet, and announces it. With `makeLink`, also links its
+/// document to that of the father.
 HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
                                  int makeLink);
 
@@ -22,6 +22,6 @@ HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduc
 KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_var& logged,
                               const KIVUnicodeString* partNumber);
 
-/// A new product document as a component; empty on failure. Without a part number it gets a free
-/// one.
+/// Makes a new product document and adds it as a component; empty on failure. An empty part number
+/// stands for the next free one.
 KIVIProduct_var PrdAddNewProduct(const KIVUnicodeString& partNumber, const KIVIProduct_var& father);

@@ -14,13 +14,14 @@
 #include "product/model/PrdRoots.h"
 #include "product/object/PrdObjectHelpers.h"
 
-// A target knows who points at it, so most connectors are found from there. That leaves those which
-// work their target out: from a path, in the code of a derived type, or because the part that they
-// point into has been exchanged for another version.
+// A target lists the connectors that point at it, so most connectors are found there. This concerns
+// the others: they find their target by a path, in the code of a derived type, or by name, because
+// the part was replaced by another version.
 
 namespace {
 
-/// A connector of a product that is switched off names its target to nobody but the module.
+/// Reads the target of a connector also when its product is switched off, and the connector itself
+/// no longer answers.
 KIVILinkableObject_var TargetOf(const KIVIConnector_var& connector, bool isActive) {
   const KIVEPrdConnectorCalls_var hidden(isActive ? nullptr : connector);
   return hidden ? hidden->GiveTarget() : connector->GiveReferenceObject();
@@ -28,7 +29,8 @@ KIVILinkableObject_var TargetOf(const KIVIConnector_var& connector, bool isActiv
 
 }  // namespace
 
-/// Where such connectors stand in a product's list. Only products with a long list get one.
+/// The positions of such connectors in a product's list. Only products with a long list have this
+/// extension.
 KIV_INTERFACE(KIVIPrdIndirectConnectors, "")
 class KIVIPrdIndirectConnectors : public virtual KIVBaseUnknown {
  public:
@@ -60,7 +62,7 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
   }
 
  private:
-  /// The product and its references, each with the stamp of its list.
+  /// The product and its references, each with the time stamp of its list of connectors.
   using Version = std::vector<std::pair<const KIVBaseUnknown*, int>>;
 
   bool IsIndirect(const KIVISpecObject_var& connector) {

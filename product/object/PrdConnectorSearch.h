@@ -7,9 +7,10 @@
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVILinkableObject)
 
-/// The first of the product's connectors that leads to the target, also while the product is
-/// switched off and they answer nothing. Empty when none does.
+/// The first connector of the product that leads to the target; empty when there is none. Also
+/// works while the product is switched off, when its connectors themselves do not answer.
 KIVIConnector_var PrdFindConnector(KIVISpecObject* product, const KIVILinkableObject_var& target);
 
-/// Appends to the product's connectors, in a way that spares the next search a look at them all.
+/// Adds a connector to the product. The next search for a connector then does not have to read the
+/// whole list.
 HRESULT PrdAppendConnector(KIVISpecObject* product, KIVISpecObject* connector);

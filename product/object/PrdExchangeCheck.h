@@ -2,12 +2,12 @@
 
 #include "product/context/PrdContextsAt.h"
 
-/// Whether a replace may give this component up for a new one. Fails with the error
-/// "ProductERR_888" when data that the data-management side keeps on it would be lost.
+/// Whether a replacement may delete this component and put a new one in its place. Fails with the
+/// error "ProductERR_888" when the component has data of data management that would be lost.
 HRESULT PrdCheckExchange(const KIVIProduct_var& component);
 
-/// While one lives, a replace of components of this reference looks through the structure below it
-/// once, and not for each of them.
+/// Make one before replacing several components of one reference: the structure below the reference
+/// is then searched once, and not for each component.
 class PrdExchangeOfMany {
  public:
   explicit PrdExchangeOfMany(const KIVIProduct_var& reference);

@@ -19,7 +19,8 @@ void MakeSoft(const KIVIBlockMovable_var& product) {
   if (product) product->MakeSoft(nullptr);
 }
 
-/// The product or its highest father below the first that is flexible already, or a reference.
+/// Goes up from the product to the highest assembly that would become flexible with it. Stops below
+/// a father that is flexible already or is a reference.
 KIVIProduct_var TopOfSoftRegion(KIVIProduct_var top) {
   while (const KIVIProduct_var father = top->GetFatherProduct()) {
     const KIVIBlockMovable_var block(father);
