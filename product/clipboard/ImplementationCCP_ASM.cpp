@@ -46,7 +46,7 @@ KIVListPtrKIVFormat RegisteredFormats(std::initializer_list<const char*> names) 
 
 void CheckInsertions(const PrdObjects& objects, const PrdObjects* targets,
                      const KIVFormat* format) {
-  // What the clipboard holds of a product may be only a link to something that is gone by now.
+  // The clipboard may hold only a link to a product, which can be deleted by now.
   PrdObjects tops;
   for (const KIVIProduct_var product : objects) {
     if (product && !product->GetFatherProduct()) tops.Append(product);
@@ -90,7 +90,8 @@ bool AreProducts(const PrdObjects& targets) {
                              [](const auto& target) { return !!KIVIProduct_var(target); });
 }
 
-/// One feature answers for all that were pasted: the last product, or else the last of them.
+/// Keeps one object as the result of a paste: the last product or, when there is no product, the
+/// last object.
 PrdObjects WithOneFeature(const PrdObjects& pasted) {
   KIVBaseUnknown_var lastProduct;
   for (const KIVBaseUnknown_var& object : pasted) {

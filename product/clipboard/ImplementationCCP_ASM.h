@@ -19,7 +19,8 @@ class ImplementationCCP_ASM final : public ImplementationCCP_SPEC {
   /// Throws when the products may not go below the targets. As new references it answers only the
   /// last of the products placed.
   PrdObjects Paste(PrdObjects& objects, PrdObjects* targets, const KIVFormat* format) override;
-  /// The copies go to the container of the target's reference, which may be another one than this.
+  /// The copies go to the container of the target's reference, which may be another container than
+  /// this one.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
              PrdObjects* targets) override;
@@ -27,7 +28,7 @@ class ImplementationCCP_ASM final : public ImplementationCCP_SPEC {
   /// A part of a connection stands for the connection.
   int BoundaryRemove(PrdObjects& boundary, const PrdObjects* selection,
                      const KIVFormat* format) const override;
-  /// Deletes each object through its owner; how many went.
+  /// Deletes each object through its owner. Returns how many were deleted.
   int Remove(PrdObjects& objects, const KIVFormat* format) override;
 
  private:

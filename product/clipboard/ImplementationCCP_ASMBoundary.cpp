@@ -38,8 +38,9 @@
 
 namespace {
 
-/// What an assembly on the way says of a component below goes along with the copy, so there must be
-/// a record of how this occurrence shows that component.
+/// An assembly can give a component deep below it a colour or a place of its own. This is copied
+/// with the occurrence that the user selected. So it makes the components for which this is the
+/// case, which then get a record of their own.
 void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
   if (KIVSpecCopies::LiesInItsReference(occurrence)) return;  // a ring has no end below
   for (auto level = occurrence->GetReference(); level; level = level->GetReference()) {
@@ -51,8 +52,8 @@ void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
   }
 }
 
-/// While it lives, the copy-data providers of a document collect for one format. When an
-/// error ends it, what the module has noted for the content of the clipboard stays.
+/// While this object lives, the copy-data providers of a document collect data for one format. When
+/// the copy fails, the earlier data is kept, since it belongs to what the clipboard still holds.
 class Collection {
  public:
   Collection(KIVDocument* document, const KIVFormat* format)
@@ -98,9 +99,9 @@ class Collection {
   int m_count = 0;
 };
 
-/// The products, their local references, and all that belongs to these, down to the products whose
-/// reference is the root of a document. A root is listed only when it is selected, and stands for
-/// its whole document.
+/// The products, their local references, and all that belongs to these. Stops at products whose
+/// reference is the root of another document. Such a root is listed only when the user has selected
+/// it, and stands for its whole document.
 PrdObjects GatherForNewReferences(const PrdObjects& selected) {
   PrdObjects gathered;
   std::unordered_set<KIVBaseUnknown_var> seen;
@@ -130,7 +131,8 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
       if (related && seen.contains(related->GetReference())) add(related);
     }
     for (const KIVISpecObject_var& owned : KIVSpecCopies::ListPresent(feature)) {
-      // The reference of a copy comes, or stays, with its element.
+      // A copy is gathered without its reference. That is gathered with the component of which it
+      // is a copy.
       const KIVIProduct_var component(owned);
       if (component && !KIVSpecCopies::IsCopy(owned)) {
         addWithReference(component);
@@ -149,7 +151,7 @@ bool StaysInProcess(const KIVISpecObject_var& feature) {
          father->GetImpl()->IsAKindOf("WRQLaoTagList");
 }
 
-/// Each object once, after its reference and its father where these are listed.
+/// Lists each object once. Its reference and its father come before it, if they are listed at all.
 PrdObjects InOrderOfCreation(const PrdObjects& boundary) {
   const KIVDocument* const document = boundary.IsEmpty() ? nullptr : PrdDocumentOf(boundary[1]);
   const bool isProcess = document && document->IsAKindOf("KIVProcess");
@@ -184,8 +186,8 @@ void CompleteForNewReferences(PrdObjects& boundary, const PrdObjects& features,
 
 }  // namespace
 
-// The outermost ones: what lies below them comes along. A connection or a parameter travels only in
-// that way, since alone it would find no owner.
+// The outermost of the selected features: everything below them is copied with them. A connection
+// or parameter is only copied in this way, since alone it would have no owner.
 PrdObjects ImplementationCCP_ASM::ListCopyableFeatures(const PrdObjects* selection) const {
   const PrdObjects all = SpecBoundaryConvert(selection ? *selection : PrdObjects(),
                                              KIVIContainer_var(this), GetType());
@@ -217,7 +219,8 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
 
   const bool hasSelection = selection && !selection->IsEmpty();
   if (IsClipboard()) {
-    // All that it holds is in order of creation, which is the order for the next copies too.
+    // The clipboard holds all its objects in order of creation, and the next copies are made in
+    // this order.
     boundary.Append(SpecBoundaryConvert(hasSelection ? *selection : PrdObjects(),
                                         KIVIContainer_var(this), format->GetName()));
     (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);
@@ -237,7 +240,8 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   Collection collection(PrdDocumentOf(this), format);
   collection.Record(products, designs);
 
-  // A local reference goes with its last instance, so nothing could be linked to it after the cut.
+  // The cut removes the last instance of a local reference, and so the reference. A paste could not
+  // use it any more, so the format with links is not offered.
   const bool losesReference = (action & (KIVCCPCut | KIVCCPDragAndDrop)) == KIVCCPCut &&
                               SelectionHoldsAllInstances(products);
   if (isBreakLink) {

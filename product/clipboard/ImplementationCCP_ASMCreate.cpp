@@ -40,7 +40,8 @@ namespace {
 using Associations = KIVBaseUnknown_Associations;
 using Duplicates = std::unordered_map<KIVBaseUnknown_var, KIVIProduct_var>;
 
-/// Visits the pairs of features in their order, also those that are added meanwhile.
+/// Visits the pairs of a feature and its copy in their order. Pairs that are added during the visit
+/// are visited too.
 template <class Visit>
 void ForEachPair(const Associations& associations, Visit visit) {
   for (int i = 1; i <= associations.Size(); ++i) {
@@ -61,7 +62,8 @@ KIVIProduct_var RootBehind(const KIVISpecObject_var& feature) {
   return reference != product && KIVPrdIsItARootProduct(reference) ? reference : nullptr;
 }
 
-/// Whether there is one of the feature or of an owner, which brings along all that it owns.
+/// Whether the feature or one of its fathers has been copied. The copy of a father contains that of
+/// the feature.
 bool HasCopy(const Associations& associations, KIVISpecObject_var feature) {
   while (feature && !associations.IsAssociatedTo(feature)) feature = feature->GetFather();
   return feature != nullptr;
@@ -99,8 +101,8 @@ KIVIProduct_var Duplicate(const KIVIProduct_var& root, const KIVIContainer_var& 
   return duplicate;
 }
 
-/// One for each instance of a root. Made before anything is pasted: a document that receives
-/// duplicates of itself would pass on the first ones to the next.
+/// Makes a duplicate of the document for each instance of a root. All are made before anything is
+/// pasted: a document can be pasted into itself, and the second duplicate would contain the first.
 Duplicates DuplicateDocuments(const Associations& associations,
                               const KIVIContainer_var& container) {
   Duplicates duplicates;
@@ -124,7 +126,8 @@ void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& 
                                       : CloneWithNewReference(newRoot, source, container);
   associations.AddAssociation(source, copy);
 
-  // What the instance has of its own, such as a connector, may point into the original.
+  // The copied instance can have data of its own, such as a connector, that points into the
+  // original document. Makes it point into the duplicate.
   for (const KIVISpecObject_var& part : KIVSpecCopies::ListPresentTree(copy)) {
     if (!IsStored(part) || PrdDocumentOf(part) != PrdDocumentOf(copy)) continue;
     KIVSpecReaim(part, [&](KIVISpecObject* target) -> KIVISpecObject_var {
@@ -143,8 +146,9 @@ void NoteReferences(const Associations& associations) {
   });
 }
 
-/// For its scope, a move into the document that it came from finds the local references that have
-/// stayed in use there, and copies nothing of them.
+/// The user cuts a product and pastes it into the same document. Some local references are still
+/// used there, and need no copy. While this object lives, the paste finds these references in place
+/// of copies.
 class RemainingReferences {
  public:
   RemainingReferences(Associations& associations, const KIVIContainer_var& container)
@@ -161,7 +165,8 @@ class RemainingReferences {
                   if (kept) m_kept.insert(source);
                 });
   }
-  /// Later steps change, and after an error remove, what they find as a copy.
+  /// Takes the remaining references out again. Later steps change all copies, and delete them when
+  /// the paste fails.
   ~RemainingReferences() {
     ForEachPair(m_associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
       if (HasStayed(source)) m_associations.AddAssociation(source, nullptr);
@@ -252,7 +257,8 @@ void TellProviders(const Associations& associations, const KIVIContainer_var& co
                                                    : KIVIPrdCCPProvider::StepPasted;
   for (const KIVIPrdCCPProvider_var& provider : providers) {
     if (registry) (void)registry->AddProvider(IID_KIVIPrdCCPProvider, provider);
-    // Backwards, so that a component finds its own record before its first instance can take it.
+    // Last to first, so that a component gets its own record before its first instance could take
+    // that.
     for (int i = associations.Size(); i >= 1; --i) {
       if (const KIVBaseUnknown_var copy = associations.IsAssociatedTo(i)) {
         (void)provider->SetClone(format, associations.WasAssociatedTo(i), copy, step);

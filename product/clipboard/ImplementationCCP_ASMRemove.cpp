@@ -1,4 +1,4 @@
-// Deletes each object through its owner, which tells whoever depends on it.
+// Deletes each selected object through its owner, which tells the objects that depend on it.
 
 #include "product/clipboard/ImplementationCCP_ASM.h"
 #include "product/events/PrdOnView.h"
@@ -42,7 +42,8 @@
 
 namespace {
 
-/// The connection that a selected feature stands for, as its owner's reference has it; or empty.
+/// The connection that a selected feature shows to the user, as it is stored in the reference of
+/// its owner. Empty when the feature shows none.
 KIVIPrdConnection_var ConnectionBehind(const KIVISpecObject_var& feature) {
   const KIVISpecObject_var father = feature ? feature->GetFather() : nullptr;
   if (!father || feature->Answers<KIVIProduct>()) return nullptr;
@@ -115,7 +116,8 @@ int RemovePublication(const KIVISpecObject_var& publication) {
   return publication->IsNull();
 }
 
-/// A representation goes with its only shape: it would stay in the tree as a node without content.
+/// Also deletes a representation when its only shape is deleted. Otherwise an empty node would stay
+/// in the tree.
 void RemoveRepresentationsOf(const KIVISpecObject_var& shape) {
   const KIVISpecAttrAccess_var values(shape);
   for (const KIVISpecAttrAccess_var shown :

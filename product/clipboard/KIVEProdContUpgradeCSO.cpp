@@ -10,8 +10,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdWalks.h"
 
-/// Turns products into the paths under which they are shown, and drops the other features of a
-/// product container. Paths pass as they are.
+/// Changes a selection: a product becomes the path under which the user sees it, and other features
+/// of a product container are dropped. Paths stay as they are.
 class KIVEProdContUpgradeCSO final : public KIVICCPUpgradeCSO {
   KIV_CLASS(KIVEProdContUpgradeCSO)
 

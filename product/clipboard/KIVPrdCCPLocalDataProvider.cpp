@@ -22,12 +22,12 @@ namespace {
 constexpr const char* kFormats[] = {kPrdLinkedFormat, kPrdBreakLinkFormat, "KIVSPPPPRCont"};
 constexpr int kCloseAllLevels = -1, kCloseStandardFormats = -2;
 
-/// Not owned. It needs no session state: it ends with the last document that holds it.
+/// A borrowed pointer: the documents own the provider, and it is deleted with the last of them.
 KIVPrdCCPLocalDataProvider* sharedProvider = nullptr;
 
 bool IsCut() { return (KIVCCP_Actor::GetCCPType() & KIVCCPCut) == KIVCCPCut; }
 
-/// As its father's reference holds it; empty for a product without father.
+/// The component as the reference of its father stores it. Empty for a product without a father.
 KIVIProduct_var ComponentBehind(const KIVIProduct_var& product) {
   const KIVIProduct_var father = product ? product->GetFatherProduct() : nullptr;
   const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
@@ -36,14 +36,16 @@ KIVIProduct_var ComponentBehind(const KIVIProduct_var& product) {
 
 }  // namespace
 
-/// A record with the objects that have stood for its product so far.
+/// One record, with the objects that have stood for its product: the copied one, the one in the
+/// clipboard, and the pasted one.
 struct KIVPrdCCPLocalDataProvider::Entry {
   KIVPrdCCPRecord record;
   /// By StepEnum, from StepSource on.
   std::array<KIVBaseUnknown_var, StepPasted + 1> stages;
   std::size_t position = 0;
 
-  /// Once it is in the clipboard, the record no longer speaks for the object that was copied.
+  /// Whether the record belongs to `object`. Once the clipboard has a clone, the record no longer
+  /// belongs to the object that was copied.
   bool Matches(const KIVBaseUnknown* object, StepEnum step) const {
     for (int stage = step == StepAny ? StepPasted : step; stage >= StepSource; --stage) {
       if (stages[stage].GetComponent() == object) return true;
@@ -259,7 +261,8 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
     const Entry* const entry = EntryOf(format, product);
     if (!entry || !entry->record.Component()) continue;
     entry->record.MoveFormulasTo(product);
-    // Of what is still there, only a copy as new has a design of its own.
+    // When the original still exists, only a copy as a new reference has a design context of its
+    // own.
     const KIVIProduct_var original = entry->record.OriginalBeside(product);
     const bool isNew =
         !original || original->GetReferenceProduct() != product->GetReferenceProduct();

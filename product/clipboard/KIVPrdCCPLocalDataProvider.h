@@ -12,14 +12,15 @@ class KIVSpecSuccession;
 
 KIV_DECLARE(KIVPrdCCPLocalDataProvider)
 
-/// Carries what belongs to an instance, such as its position and its graphic properties, through
-/// copy and paste. It keeps one record for each copied product and format, until the next copy.
-/// Formats other than "KIVProdCont", "KIVSpecBreakLink" and "KIVSPPPPRCont" have none: S_FALSE.
+/// Copies what belongs to an instance and is no feature, such as its position and colours. It keeps
+/// one record for each copied product and format, until the next copy. Formats other than
+/// "KIVProdCont", "KIVSpecBreakLink" and "KIVSPPPPRCont" have no records: S_FALSE.
 class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   KIV_CLASS(KIVPrdCCPLocalDataProvider)
 
  public:
-  /// The one provider, with a reference. It lives as long as somebody holds it.
+  /// The provider that all documents share, with a reference. It is deleted when nobody holds it
+  /// any more.
   static HRESULT SharedProvider(KIVPrdCCPLocalDataProvider*& provider);
 
   /// Puts a component of the target's reference where its source stood at the copy.
@@ -30,7 +31,8 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   void KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
                       const PrdContextsAt::Designs& designs, const KIVFormat* format);
 
-  /// Once all that was copied or cut together is pasted: one may be designed on another.
+  /// Call it after all objects of a copy or cut are pasted: one of them may be designed in the
+  /// context of another.
   void MoveContextsTo(const KIVFormat* format, const KIVListValKIVBaseUnknown_var& pasted,
                       const KIVIProduct_var& target);
 
@@ -47,8 +49,8 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   bool ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
                    const KIVIProduct_var& target);
 
-  /// For a copy that fails while its collect is open: the records from before are back, for the
-  /// clipboard keeps what it held.
+  /// A copy has failed while its data was being collected. The clipboard keeps its old content, so
+  /// the former records are restored.
   void TakeBackCollect(const KIVFormat* format);
 
   // KIVIPrdCCPProvider

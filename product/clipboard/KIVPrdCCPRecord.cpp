@@ -26,7 +26,8 @@
 
 namespace {
 
-/// The instance name, unless it is one that the product would get by itself.
+/// The instance name that the user has chosen. Empty when the name is the part number with a number
+/// behind it, which a pasted product gets by itself.
 KIVUnicodeString ChosenNameOf(const KIVIProduct_var& product) {
   if (SUCCEEDED(product->IsReference())) return "";
   const KIVUnicodeString name = KIVIAlias_var(product)->GetAlias();
@@ -47,7 +48,8 @@ void KIVPrdCCPRecord::Shape::FindAt(const KIVIProduct_var& product) {
 KIVUnicodeString KIVPrdCCPRecord::Shape::NameIn(const KIVIProductRep_var& bag) const {
   const KIVUnicodeString present = ofPart && !ofPart->IsNull() ? ofPart->GetName() : name;
   KIVIPrdRepresentation_var found;
-  // A reference that was cloned at the copy has the name of then.
+  // The representation may have been renamed after the copy. A reference that was cloned into the
+  // clipboard still has the name from before.
   const bool isThere = bag && bag->GetRep(present, found, /*fallback=*/0);
   return isThere ? present : PrdPresentRepName(bag, name);
 }
@@ -59,7 +61,8 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   }
   const KIVIPrdActivation_var activation(source);
   m_isActive = activation->IsActive();
-  // One whose part is not loaded yet may have nothing to show, and has not been told to hide it.
+  // While the part is not loaded, the product may have no shape to show. That does not mean that
+  // the user has hidden it.
   m_isShapeActive = activation->ShapeActivated() || activation->GetShapeActivated() == 0;
   const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(source);
   if (KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) {
@@ -108,8 +111,9 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
   } else if (!m_isActive) {
     (void)KIVIPrdActivation_var(shown)->SetInactive();
   }
-  // Paths rely on names. Further down one belongs to the father's reference; and what was cut has
-  // its own again, where that is free.
+  // Paths contain the name, so it is kept. Not for products further down, whose names belong to the
+  // reference of their father. A product that was cut and comes back has its name already, unless
+  // another component took it.
   const bool isBack = !liveSource && PrdInstanceNameOf(pasted) == m_instanceName;
   if (!m_instanceName.IsEmpty() && !isBack &&
       pasted->GetFatherProduct() == target->GetReferenceProduct()) {
@@ -163,7 +167,7 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   const KIVUnicodeString chosen = m_chosenShape ? m_chosenShape->NameIn(shapes) : "";
   if (m_chosenShape) show(chosen, /*persist=*/true);
   if (m_chosenShape && !m_isForSession) return;
-  // Where a choice is stored, one for the session would take its place.
+  // A choice for this session counts only while no choice is stored for the next open.
   const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(shown);
   KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(bag);
   show(name, /*persist=*/false);

@@ -13,14 +13,14 @@
 #include "product/model/PrdLasting.h"
 #include "product/pointing/PrdFormulas.h"
 
-/// What one product was like when it was copied, beyond its features. The product may be removed or
-/// unloaded by the time that this is applied.
+/// The state of one product when it was copied, apart from its features. It can be applied after
+/// the product is deleted or its document closed.
 class KIVPrdCCPRecord {
  public:
   /// `isNewReference`: for a paste as new references, which keeps no names.
   HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
 
-  /// Those of the component behind the product. A paste gives them to what comes.
+  /// Keeps the design contexts at and below a component. A paste gives them to the pasted product.
   void KeepContexts(const KIVIProduct_var& component, PrdContextsAt contexts) {
     m_component = PrdLasting(component);
     if (contexts.IsEmpty()) return;
@@ -35,7 +35,8 @@ class KIVPrdCCPRecord {
   }
   /// Empty for a copy while nothing in the clipboard has contexts.
   const KIVIProduct_var& Component() const { return m_component.Former(); }
-  /// The component, if it is still there. What comes back in its place is found like that.
+  /// The copied component, if it still exists. Empty when it was cut and the pasted product has
+  /// taken its place.
   KIVIProduct_var OriginalBeside(const KIVIProduct_var& pasted) const {
     const KIVIProduct_var original = m_component.Present();
     return original != pasted ? original : nullptr;
@@ -46,20 +47,21 @@ class KIVPrdCCPRecord {
     if (m_contexts) m_contexts->MoveTo(shown, successors);
   }
 
-  /// The component behind a product that is cut, before it goes and once its clone lies in the
-  /// clipboard.
+  /// The user cuts a component. Call this while the component still exists, and after its clone was
+  /// put into the clipboard.
   void KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,
                  const KIVISpecObject_var& clone);
-  /// For a pasted component that is about to be listed below the target's reference. Null unless it
-  /// comes back to the place that it was cut from.
+  /// Call it before a pasted component is added to the target's reference. Null unless the
+  /// component was cut from there, and gets its former place back.
   std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVISpecObject_var& pasted,
                                                     const KIVIProduct_var& target) const;
-  /// It was cut from the father that the target shows.
+  /// Whether the product was cut from the reference of this target.
   bool ComesBackBelow(const KIVIProduct_var& target) const {
     return m_place && m_father.Present() == target->GetReferenceProduct();
   }
-  /// It was cut from this very target, as some assembly above shows that. So nothing changes in
-  /// the design, whatever the assembly says about the component.
+  /// Whether the product was cut from this very target, as the assembly shows it. Then nothing
+  /// changes in the design of the target, whatever place or colour the assembly gives the
+  /// component.
   bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn.Present() == target; }
 
   const KIVMathTransformation& Position() const { return m_position; }
@@ -72,11 +74,11 @@ class KIVPrdCCPRecord {
   /// It may be renamed before the paste, or have a rename undone.
   struct Shape {
     void FindAt(const KIVIProduct_var& product);
-    /// What the bag of a pasted product calls it.
+    /// The present name of this shape in the bag of a pasted product.
     KIVUnicodeString NameIn(const KIVIProductRep_var& bag) const;
 
     KIVUnicodeString name;             ///< At the copy; empty for none.
-    KIVIPrdRepresentation_var ofPart;  ///< Tells its present name, also when the product is gone.
+    KIVIPrdRepresentation_var ofPart;  ///< The representation itself. It tells its present name.
   };
 
   /// The features bring the positions of the components along; the connections must follow them.
@@ -89,9 +91,9 @@ class KIVPrdCCPRecord {
   Shape m_activeShape;
   /// What the source has stored for the next open.
   std::optional<Shape> m_chosenShape;
-  /// Whether somebody wants m_activeShape for this session, or a scene has it.
+  /// Whether m_activeShape was chosen for this session only, or by a scene.
   bool m_isForSession = false;
-  std::vector<Shape> m_otherShapes;  ///< Those that it showed beside m_activeShape.
+  std::vector<Shape> m_otherShapes;  ///< Further shapes that were active besides m_activeShape.
   bool m_isHiddenByChoice = false;   ///< Activated, but with none of them.
   /// Empty when it is the part number with a number, or is not to be kept.
   KIVUnicodeString m_instanceName;
@@ -100,6 +102,6 @@ class KIVPrdCCPRecord {
   PrdLasting<KIVIProduct> m_component;
   PrdLasting<KIVIProduct> m_father;  ///< Of what was cut.
   PrdLasting<KIVIProduct>
-      m_shownIn;  ///< The father of what was selected, when that was a copy of it.
+      m_shownIn;  ///< The father of the selected product, when that product was a copy.
   std::shared_ptr<const KIVSpecSuccession> m_place;
 };

@@ -104,7 +104,8 @@ void CheckTarget(const KIVIProduct_var& copy, const KIVBaseUnknown_Associations&
   error->raise();
 }
 
-/// A clone may have asked what it is before it had its reference.
+/// The clone may have been asked whether it is a reference before its own reference was set. Makes
+/// it find out again.
 void CompleteNewReference(const KIVIProduct_var& copy, const KIVFormat* format) {
   const KIVISpecObject_var feature(copy);
   const KIVIProduct_var model = feature->GetReference();
@@ -112,7 +113,7 @@ void CompleteNewReference(const KIVIProduct_var& copy, const KIVFormat* format) 
   KIVProductExtCalls_var(model)->ResetReferenceFlag();
   if (SUCCEEDED(model->IsReference())) return;
 
-  // It follows the component that it is made from, unless it has a record of its own.
+  // Without a record of its own, the copy looks like the component from which it was made.
   KIV_var<KIVPrdCCPLocalDataProvider> records;
   (void)KIVPrdCCPLocalDataProvider::SharedProvider(records.Out());
   if (records->IsThereARecordForMe(format, copy, KIVIPrdCCPProvider::StepAny) != S_OK) {
@@ -139,7 +140,7 @@ void WarnOfDeletedContext(const KIVUnicodeString& document, const KIVUnicodeStri
       ->DisplayBlocked(warning->GetNLSMessage(), "Warning Message");
 }
 
-/// For a component that its father shows although the father's reference does not have it.
+/// Deletes a component that is listed by its father, but not by the father's reference.
 void RemoveFromFatherAlone(const KIVIProduct_var& product, const KIVIProduct_var& father) {
   KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   (void)KIVSpecSynchronizeAttribute(KIVISpecObject_var(father), components);
@@ -201,7 +202,8 @@ int ObjectCCP_ASM::CreateAsNew(KIVBaseUnknown_Associations& associations, const 
     GetBagRepFeature(copy, KIVRep3D, /*inContext=*/1, /*create=*/1, /*ownOnly=*/0);
     return 1;
   }
-  // A component from deep in the structure comes without the levels between it and its reference.
+  // The user has copied a component from deep in the structure. The fathers between it and its
+  // reference are not copied, so the copy is linked to the reference directly.
   if (KIVSpecCopies::IsCopy(source) && !associations.IsAssociatedTo(source->GetFather())) {
     return CreateLinked(associations) != 0;
   }
@@ -220,8 +222,9 @@ int ObjectCCP_ASM::Update(KIVBaseUnknown_Associations& associations, const KIVFo
   if (const KIVIProductPCO_var breakdown{isInClipboard ? copy : nullptr}) {
     breakdown->AfterClipboardUpdate();
   }
-  // As a scene shows it, and with what every assembly says of it: a clone has only what the topmost
-  // does. A pasted one has the look of its source already.
+  // Gives the clone in the clipboard the colours that the user saw on its source. These can come
+  // from a scene or from any assembly above, and the clone itself has only those of the topmost
+  // one. A pasted product has the colours already.
   if (const KIVIProduct_var source{isInClipboard ? associations.WasAssociatedTo(copy) : nullptr}) {
     (void)KIVPrdCopyServices::PrdCopyGraphicProperties(source, copy, /*sendEvents=*/0, 1);
   }

@@ -13,10 +13,10 @@ class ObjectCCP_ASM final : public ObjectCCP_SPEC {
   /// Linked: an instance of the same reference. As new references: a clone, but of a root product
   /// an instance, since its document is duplicated only at the paste.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
-  /// This product is the target: the copies without a father become components of its reference. As
-  /// new references they are not returned, but put at the front of `objects`.
+  /// Call it on the target. The copies without a father become components of its reference. As new
+  /// references they are not returned, but put at the front of `objects`.
   PrdObjects Paste(PrdObjects& objects, PrdObjects* targets, const KIVFormat* format) override;
-  /// This product is a copy. When it may not stay below the target, deletes the products of the
+  /// Call it on a copy. When the copy may not stay below the target, deletes all products of the
   /// paste and throws.
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
              PrdObjects* targets) override;

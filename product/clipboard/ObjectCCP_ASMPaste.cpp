@@ -1,4 +1,4 @@
-// Puts the copies of a paste into the structure. They lie in the right container already, and the
+// Adds the copies of a paste to the structure. They already lie in the right container, and the
 // documents that they use are linked.
 
 #include "product/clipboard/ObjectCCP_ASM.h"
@@ -71,7 +71,7 @@ void ForgetInstanceDescriptions(const PrdObjects& objects) {
   }
 }
 
-/// Those that the target took.
+/// Pastes the configuration objects. Answers the ones that the target has accepted.
 PrdObjects PasteBreakdowns(const PrdObjects& objects, const KIVIProduct_var& target) {
   PrdObjects taken;
   const KIVIPCOManager_var manager(target);
@@ -106,8 +106,8 @@ class Placement {
     (void)KIVPrdCCPLocalDataProvider::SharedProvider(m_records.Out());
   }
 
-  /// A namesake from elsewhere would take the name of one that comes back, and with it whatever is
-  /// joined to that.
+  /// Products that return to the place from which they were cut are pasted first. Otherwise another
+  /// product of the same name could take their name, and with it all that is joined to them.
   void PutReturningFirst(PrdObjects& objects) {
     std::stable_partition(objects.begin(), objects.end(), [&](const KIVBaseUnknown_var& object) {
       return m_records->ComesBackBelow(m_format, object, m_target);
@@ -201,7 +201,8 @@ class Placement {
         (void)PasteApplicativeDataOnProviders(m_format, connection, discipline);
       }
     }
-    // What an assembly shows of its own design holds there alone.
+    // The user has cut a product and pasted it back into the same assembly. Colours and places that
+    // this assembly gives to components below the product are then restored in this assembly only.
     const bool isBack = m_records->ComesBackTo(m_format, product, m_target);
     ForEachBelow(product, [&](const KIVIProduct_var& child, const KIVIProduct_var& recorded) {
       (void)PasteApplicativeDataOnProviders(m_format, recorded,
@@ -210,8 +211,9 @@ class Placement {
     PrdAnnounceOne(m_father, KIVNew<KIVPrdProductAddedNotification>(m_father, product));
   }
 
-  /// An input from outside the father, on a neighbour that was pasted along with its own product,
-  /// points at that neighbour in the father's reference, where none of its context is.
+  /// A part and its neighbour were pasted together, and the part uses the neighbour. Its input
+  /// points at the neighbour in the father's reference, but its context lies in the assembly. Makes
+  /// the input point at the neighbour as the assembly shows it.
   void LiftTarget(const KIVIPrdContextInput_var& input) {
     KIVIProduct_var context;
     KIVBaseUnknown_var target;
@@ -220,14 +222,14 @@ class Placement {
     const KIVIProduct_var neighbour = PrdGetProductOfConnector(connector);
     if (!neighbour || PrdTopOf(neighbour) == PrdTopOf(context)) return;
     if (const KIVIProduct_var shown = neighbour->FindInstance(m_target)) {
-      // Refused, it keeps the present one.
+      // When the input refuses this target, it keeps the present one.
       (void)input->SetObject(PrdConnectorTarget(connector).ConnectTo(shown));
     }
   }
 
-  /// Enters the new local references at and below this one in their document, each under a part
-  /// number of its own, and lets their components follow their activation state. What keeps a path
-  /// in them registers with its target, or it would miss the renames there.
+  /// Gives all new local references, at and below this one, a part number that is free in their
+  /// document. Then activates their components as they were. Links and inputs in them register with
+  /// their targets, so that they hear of renames there.
   void NameNewReferences(const KIVIProduct_var& top) {
     for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
       const KIVIProduct_var reference = std::move(open.back());
@@ -248,10 +250,12 @@ class Placement {
     }
   }
 
-  /// Visits the products below, last to first, each with the one that its record was made for.
+  /// Calls `visit` for the products below, last to first, each with the product for which its
+  /// record was made.
   template <class Visit>
   void ForEachBelow(const KIVIProduct_var& product, Visit visit) {
-    // Those of an application may have something for each of them.
+    // Providers of applications may have data for every product, so all are made. The own provider
+    // has data only for products that exist.
     const bool hasOwnAlone = ListCopyDataProviders(PrdDocumentOf(product)).size() <= 1;
     const PrdObjects below = hasOwnAlone ? PrdListPresentBelow(product)
                                          : TakeList(product->GetAllChildren("KIVIProduct"));

@@ -29,7 +29,7 @@
 
 namespace {
 
-/// The instance names of the products that fail the test, as a message shows them.
+/// The instance names of the products for which `test` fails, written as a message shows them.
 template <class Test>
 std::optional<KIVUnicodeString> NamesOfFailing(const PrdObjects& products, Test passes) {
   std::optional<KIVUnicodeString> names;
@@ -90,7 +90,7 @@ HRESULT CheckPasteInsertions(const PrdObjects& pasted, const PrdObjects* targets
   for (const KIVIProduct_var product : ObjectsToProducts(&pasted)) {
     const KIVISpecObject_var feature(product);
     if (KIVSpecCopies::IsCopy(feature)) continue;
-    // Loads the parts of a copied assembly, so that the paste also links their documents.
+    // Loads the parts of a copied assembly. The paste then also links their documents.
     const KIVIProduct_var reference = ResolveReferenceProduct(product);
     if (!reference) continue;
     const bool isDuplicated = PrdDuplicatesDocuments(format) && !feature->GetFather() &&
@@ -130,7 +130,7 @@ bool SelectionHoldsAllInstances(const PrdObjects& products) {
   references.RemoveDuplicates();
 
   return std::ranges::any_of(references, [&](const KIVISpecObject_var& reference) {
-    // The direct instances decide: all others are made from them, and go with them.
+    // Only direct instances are compared: all others are copies of these, and are cut with them.
     const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(reference));
     for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
       if (!selected.contains(instance) && !LiesInClipboard(instance)) return false;

@@ -5,7 +5,7 @@
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/interfaces/KIVIProduct.h"
 
-/// Whether the product's reference is available, after loading it where that is allowed.
+/// Whether the reference of the product is loaded. Loads it where the settings allow this.
 bool LoadProductForCopy(const KIVIProduct_var& product);
 /// Throws, with their names, when the references of some products cannot be loaded.
 void CheckProductsLoadedForCopy(const PrdObjects& products);
@@ -26,8 +26,8 @@ HRESULT CheckPasteInsertions(const PrdObjects& pasted, const PrdObjects* targets
 bool SelectionHoldsAllInstances(const PrdObjects& products);
 bool IsLastInstanceOfLocalReference(const KIVIProduct_var& product);
 
-/// The last product of the boundary whose shape exists only in a database and would be lost with
-/// it; empty when there is none.
+/// The last product whose shape exists only in a database, and would be lost if the product is cut.
+/// Empty when there is none.
 KIVIProduct_var FindDatabaseProductWithShape(const PrdObjects& boundary);
 
 /// Whether the rules of safe save let anything be pasted into these targets, which may be null.

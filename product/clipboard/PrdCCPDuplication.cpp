@@ -32,7 +32,7 @@ struct Counters {
 
 KIVUnicodeString Decimal(int number) { return std::to_string(number); }
 
-/// A folder that only this user can enter, gone with all its files at the end of the scope.
+/// A folder that only this user can read. It is deleted with all its files at the end of the scope.
 class PrivateFolder {
  public:
   PrivateFolder() {
@@ -78,7 +78,7 @@ class FileEnvironment {
   const KIVIDocEnvironment_var m_before;
 };
 
-/// What the names of one duplication are made from.
+/// The parts of the names that the documents of one duplication get.
 struct KIVPrdTemporaryDocumentName {
   KIVUnicodeString partNumber;
   /// The part number, or a substitute when no file can have that name.
@@ -125,7 +125,8 @@ void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
     fileName = prefix + name.fileName;
     partNumber = prefix + name.partNumber;
     if (inUse.contains(InUpperCase(fileName)) || PrdHasFileBeside(user, fileName)) continue;
-    // A part number of older data may be one that no prefix makes acceptable.
+    // In files of older versions a part number can contain characters that are forbidden with any
+    // prefix.
     if (FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) partNumber = prefix + name.stem;
     if (PrdTestUniquePartNumber(nullptr, partNumber, root)) return;
   }

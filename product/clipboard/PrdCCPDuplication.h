@@ -6,11 +6,11 @@
 #include "platform/document/KIVIContainer.h"
 #include "product/interfaces/KIVIProduct.h"
 
-/// The names of the files that the open documents have, and of those that they point at: an earlier
-/// duplicate that is not loaded must not have its file written over. For one command.
+/// The file names of all open documents, and of the documents at which they point. A new duplicate
+/// must not get the file name of an earlier one that is closed. Make one for each command.
 class PrdFileNamesInUse {
  public:
-  /// Asks only the documents that have come since the last time.
+  /// Adds the names of documents that were opened since the last call.
   const std::unordered_set<KIVUnicodeString>& Collect();
 
   /// Of the latest copy of the file; 0 before the first. Up to there all numbers are taken.
@@ -22,11 +22,10 @@ class PrdFileNamesInUse {
   int m_asked = 0;  // That many of the session's documents.
 };
 
-/// Opens a copy of the reference's document as it is in memory, and gives its root the first part
-/// number "Copy (n) of …" that is free in the container's document. The copy has no file, and
-/// shares the documents that the original points at. The original stays as it is.
-///
-/// Several copies share `fileNames`.
+/// Opens a copy of the reference's document with all unsaved changes, and gives its root the first
+/// part number "Copy (n) of …" that is free in the container's document. The copy has no file, and
+/// uses the same sub-assemblies as the original. The original stays as it is. Several copies share
+/// `fileNames`.
 HRESULT DuplicateProductDocumentThroughFile(const KIVIProduct_var& reference,
                                             KIVIProduct_var& newRoot,
                                             const KIVIContainer_var& container,

@@ -50,8 +50,8 @@ void RepointConnectorsOf(const KIVIProduct_var& product) {
   }
 }
 
-/// Proxies go with their source when that is cut, and stay behind when it is copied into another
-/// document.
+/// Makes the proxies of a pasted connector family again. When the source was cut, its proxies were
+/// deleted with it; when it was copied into another document, they were not copied.
 void RebuildProxiesOf(const KIVISpecObject_var& family) {
   KIVISpecAttrKey* const connectors = kPrdKeys.CONNECTORSFAMILY_ToConnectors;
   KIVISpecAttrKey* const proxies = kPrdKeys.CONNECTORSFAMILY_ToProxies;
@@ -80,7 +80,8 @@ void RebuildProxiesOf(const KIVISpecObject_var& family) {
   }
 }
 
-/// A publication or a contextual input gets a proxy in its own document in place of another one's.
+/// The pasted publication or input has a proxy in the document of its source. Gives it one in its
+/// own document.
 void ReplaceForeignProxy(const KIVISpecObject_var& owner, KIVISpecAttrKey* key,
                          const KIVIProxyObject_var& proxy) {
   const KIVISpecAttrAccess_var attributes(owner);
@@ -108,7 +109,7 @@ void HoldProxiesOf(const KIVISpecObject_var& clone) {
   }
 }
 
-/// The proxy of a published connector goes with its source when that is cut.
+/// Makes the proxy of a pasted publication again. It was deleted when the publication was cut.
 void RestoreProxyOf(const KIVISpecObject_var& publication) {
   KIVISpecAttrKey* const pointer = kPrdKeys.PUBLISHING_Pointage;
   const KIVISpecAttrAccess_var attributes(publication);
@@ -122,7 +123,8 @@ void RestoreProxyOf(const KIVISpecObject_var& publication) {
                                                attributes, nullptr, 0);
 }
 
-/// A process that works on a product of `pointing`: a link to it would close a circle.
+/// Whether `pointed` is a process that works on a product of `pointing`. A link to such a process
+/// would close a circle.
 bool IsProcessOn(KIVDocument* pointed, KIVDocument* pointing) {
   return pointed->GetDocId()->GetType() == "KIVProcess" &&
          SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointed, pointing));
@@ -205,7 +207,7 @@ void CreateExtensionCopies(const KIVISpecObject_var& source,
   }
   for (const KIVISpecObject_var extension : extensions) {
     if (associations.IsAssociatedTo(extension)) continue;
-    // A clone has its extensions, with their data, already: this finds them.
+    // The clone has copies of these extensions already. CreateExtensionIn finds them.
     const KIVISpecObject_var counterpart =
         KIVISpecInstanceContext_var(extension)->CreateExtensionIn(copy);
     if (!counterpart) continue;

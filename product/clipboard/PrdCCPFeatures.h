@@ -17,47 +17,49 @@ KIVIProduct_var ResolveReferenceProduct(const KIVIProduct_var& product);
 KIVIProduct_var GetTopProductOfFeature(const KIVISpecObject_var& feature);
 /// The position of the nearest father that is listed; 0 when none is.
 int AncestorPositionInList(const PrdObjects& list, const KIVISpecObject_var& feature);
-/// Whether one of its fathers is a copy of this paste.
+/// Whether a father of the feature was copied by this paste.
 bool HasCopiedAncestor(const KIVBaseUnknown_Associations& associations,
                        const KIVISpecObject_var& feature);
-/// How many product documents are entered on the way from the ancestor down to the product, both
-/// included; 0 also for a product that is not below it.
+/// How many documents lie on the way from the ancestor down to the product, with those of both. 0
+/// when the product does not lie below the ancestor.
 int CountRootLevelsUpTo(const KIVIProduct_var& ancestor, const KIVIProduct_var& product);
 bool LiesInClipboard(const KIVBaseUnknown* feature);
 
 // Making copies
 
-/// An instance of the new reference with all that `source` has of its own. Empty on failure.
+/// An instance of the new reference, with all data that `source` itself has. Empty on failure.
 KIVISpecObject_var CloneWithNewReference(const KIVISpecObject_var& newReference,
                                          const KIVISpecObject_var& source,
                                          const KIVIContainer_var& container);
 /// Gives the copy of a feature each extension that the feature has, and enters the pairs.
 void CreateExtensionCopies(const KIVISpecObject_var& source,
                            KIVBaseUnknown_Associations& associations, const KIVFormat* format);
-/// The first of the feature and its references that lies in the container of `root`, as the
-/// duplicate of that document has it. Empty when there is none.
+/// Searches the feature and its references for the one that lies in the document of `root`, and
+/// answers its counterpart in the duplicate of that document. Empty when none lies there.
 KIVISpecObject_var FindCounterpartInCopiedDocument(const KIVISpecObject_var& feature,
                                                    const KIVISpecObject_var& root,
                                                    const KIVISpecObject_var& copiedRoot);
 /// Tells data management, where there is any.
 void LogCreationOfCopy(const KIVISpecObject_var& copy);
 
-/// An instance of the reference with what `model` has of its own, entered in the data-management
-/// log.
+/// An instance of the reference with the data that `model` itself has. It is entered in the log of
+/// data management.
 KIVISpecObject_var LoggedInstance(const KIVISpecObject_var& reference,
                                   const KIVISpecObject_var& model,
                                   const KIVIContainer_var& container);
-/// Lets the container's document use the root product of another one. Call it before the first
-/// instance is made: undo then finds that gone when it takes the link back.
+/// Links the container's document to the document of a root product. Call it before the first
+/// instance is made. An undo then removes the link last, when no instance is left.
 void AddProductLinkAtPaste(const KIVIContainer_var& container, const KIVIProduct_var& root);
 
 // Repairs after a paste
 
 void RemoveListedProducts(const PrdObjects& objects);
-/// A connector that stands for a pasted instance, or for a product below it, points at that.
+/// Pasted connectors that stand for a whole product, or for one below it, point at the original.
+/// Makes them point at the pasted product.
 void RepointPastedConnectors(const PrdObjects& pasted);
-/// A clone shares the proxies of its source, and would take them along when it is deleted. A
-/// publication whose source was cut gets a new one. Call it before the next one.
+/// A clone uses the proxies of its source, and would delete them when it is deleted. This adds a
+/// reference to them. A publication whose source was cut gets a new proxy. Call it before
+/// RebuildFamilyProxiesOfPastedObjects.
 void HoldProxiesOfPastedObjects(const PrdObjects& pasted);
-/// A pasted connector family gets proxies in its own document in place of inherited ones.
+/// Gives each pasted connector family proxies in its own document, in place of those of its source.
 void RebuildFamilyProxiesOfPastedObjects(const PrdObjects& pasted);

@@ -38,7 +38,8 @@ void PrdNameAfter(const KIVUnicodeString& sourceName, const KIVIProduct_var& pas
 
   const bool isNumbered = tail.find_first_not_of(u"0123456789") == std::u16string_view::npos;
   if (FAILED(server->CreateName(isNumbered ? prefix : sourceName + ".", name))) return;
-  // What it has been called since it was plugged is no name by which a path may look for it.
+  // The product has had a provisional name since it was added. No path can know that name, so it is
+  // not kept among the former ones.
   PrdNoteNewName(names, PrdNamed::Component, pasted, "", PrdInstanceNameOf(pasted));
   KIVPrdPrivateServices::ReleaseError(properties->SetInstanceName(name));
 }

@@ -82,7 +82,7 @@ HRESULT AskDeleteProviders(const KIVBaseUnknown* object, bool& mayRemove) {
     unsigned char may = 1;
     if (FAILED(provider->MayRemove(feature, may))) {
       result = E_FAIL;
-      may = 0;  // who cannot be reached may have a reason to forbid it
+      may = 0;  // a provider that fails may have a reason to forbid it
     }
     mayRemove = may;
     if (!mayRemove) break;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What one call of the clipboard engine leaves for a later one.
+// Data that one call of the clipboard engine leaves for the next.
 
 #include <utility>
 #include <vector>
@@ -13,16 +13,17 @@ class KIVFormat;
 
 /// About the latest copy as new references.
 struct PrdCopyAsNew {
-  /// The last root product that it took whole; may be empty.
+  /// The last root product that was copied with its whole document. Empty when there was none.
   KIVIProduct_var root;
-  /// It is a cut that offers nothing else, because a local reference goes. What comes from other
-  /// documents then stays theirs, as in any other cut and paste.
+  /// The user has cut the last instance of a local reference. The cut then offers this format only.
+  /// References in other documents are still shared, as after any other cut.
   bool isMove = false;
-  /// Of a move: each local reference in the clipboard, with the one that it was copied from.
+  /// For a move: each local reference in the clipboard, with the reference from which it was
+  /// cloned.
   std::vector<std::pair<KIVISpecObject_var, PrdLasting<KIVISpecObject>>> references = {};
 };
 PrdCopyAsNew& PrdLatestCopyAsNew();
-/// Whether a paste in this format duplicates the documents whose roots have been copied.
+/// Whether a paste in this format duplicates the documents whose root products were copied.
 bool PrdDuplicatesDocuments(const KIVFormat* format);
 
 /// A removal begins: the warning about a deleted design context may be shown once more.

@@ -16,7 +16,7 @@ namespace {
 
 enum PathStatus { kUpToDate = 0, kOutOfDate = 1, kNotSynchronized = 2 };
 
-/// The product that holds the position which this one shows.
+/// The product whose position moves this one: the product itself, or a rigid assembly around it.
 KIVIProduct_var MovableOf(const KIVIProduct_var& product) {
   const KIVIBlockMovable_var block(product);
   if (block && block->IsLocal()) return product;
@@ -26,7 +26,7 @@ KIVIProduct_var MovableOf(const KIVIProduct_var& product) {
   return movable ? movable : product;
 }
 
-/// What a publication or a connector stands for; empty for anything else.
+/// The object for which a publication or a connector stands; empty for any other object.
 KIVBaseUnknown_var ObjectBehind(const KIVBaseUnknown_var& pointed) {
   if (const KIVIPrdPublication_var publication = pointed) {
     const KIVIProduct_var owner = PrdPublisherOf(publication);
@@ -39,8 +39,9 @@ KIVBaseUnknown_var ObjectBehind(const KIVBaseUnknown_var& pointed) {
 
 }  // namespace
 
-/// The products that lead from a link to its target, then the target. S_FALSE when the target is
-/// missing from them. A link that tells no dependencies has an empty path.
+/// The products that lead from a link to its target, then the target. S_FALSE when the link knows
+/// the products but not the target. The path is empty when the link does not tell what it depends
+/// on.
 class KIVEPDMLogicalPathPrdLink final : public KIVIPDMLogicalPath {
   KIV_CLASS(KIVEPDMLogicalPathPrdLink)
 

@@ -1,5 +1,5 @@
-// The extractor of product and part files: opens each, checks that its root may go below the
-// father, and links the two documents.
+// The extractor of product and part files. It opens each file, checks that its root may be placed
+// below the father, and links the two documents.
 
 #include <filesystem>
 
@@ -72,7 +72,8 @@ bool IsEditingElsewhere(const KIVDocument* document) {
   return !edited || PrdDocumentOf(edited->GetReferenceProduct()) != document;
 }
 
-/// A part that was designed in another assembly cannot follow that one from here.
+/// Warns the user that a part was designed in the context of another assembly. It cannot follow
+/// changes of that assembly from here.
 void WarnOfForeignContext(const KIVIProduct_var& root, const KIVDocument* receiving) {
   if (KIVPrdServices::LockForPrdGraph || root->GetContextCount() <= 0) return;
   const KIVNoLoadScope withoutLoading;
@@ -92,7 +93,7 @@ void WarnOfForeignContext(const KIVIProduct_var& root, const KIVDocument* receiv
   if (document != receiving) PrdReportError(root, KIVErrorTypeWarning, "ProductERR_905", {name});
 }
 
-/// One call of ExtractProducts, with the refusals met so far.
+/// One call of ExtractProducts, with the files that were refused so far.
 class Extraction {
  public:
   explicit Extraction(KIVIProduct* father)

@@ -1,5 +1,5 @@
-// Moves a reference out of the document in which it was made: it is copied into a new one, and its
-// instances are replaced by instances of the copy.
+// Moves a reference into a new document: the reference is copied there, and its instances are
+// replaced by instances of the copy.
 
 #include <algorithm>
 #include <string>
@@ -54,7 +54,7 @@ namespace {
 constexpr int kOwnDocument = 1;
 constexpr int kInternal = 2;
 
-/// The super types of the products that always stay where they are.
+/// Products of these types and of types derived from them always stay in their document.
 struct ExcludedTypes {
   ExcludedTypes() {
     constexpr const char* kCatalog = "KIVPrdExcludeFeatFromExternalize";
@@ -68,7 +68,8 @@ struct ExcludedTypes {
   KIVListValKIVUnicodeString names;
 };
 
-/// The product's reference, when that is loaded and no root; else empty.
+/// The reference of the product, when it is loaded and is not the root of a document; otherwise
+/// empty.
 KIVIProduct_var InternalReferenceOf(const KIVIProduct_var& product) {
   const KIVIProduct_var reference = product->IsNull() ? nullptr : product->GetReferenceProduct();
   return KIVPrdIsItARootProduct(reference) ? nullptr : reference;
@@ -78,7 +79,8 @@ KIVListValKIVBaseUnknown_var InstancesOf(const KIVISpecObject_var& reference) {
   return TakeAll(KIVSpecListInstances(reference));
 }
 
-/// Those of its own document: the clipboard may hold others.
+/// The components in the reference's own document that are made from it. The clipboard can hold
+/// others.
 std::vector<KIVIProduct_var> ComponentsMadeFrom(const KIVIProduct_var& reference) {
   std::vector<KIVIProduct_var> components;
   for (const KIVIProduct_var instance : InstancesOf(reference)) {
@@ -89,7 +91,8 @@ std::vector<KIVIProduct_var> ComponentsMadeFrom(const KIVIProduct_var& reference
   return components;
 }
 
-/// Whether the rest of the document uses an internal reference that would leave with this one.
+/// Whether this reference contains another internal reference that the rest of the document uses
+/// too.
 bool SharesReferences(const KIVIProduct_var& top) {
   std::unordered_set<KIVIProduct_var> leaving{top};
   std::vector<KIVIProduct_var> references{top};
@@ -106,8 +109,8 @@ bool SharesReferences(const KIVIProduct_var& top) {
   });
 }
 
-/// The part number of an internal reference matters to its document alone, that of a root to all
-/// documents above it too.
+/// A part number only has to be unique in its document as long as it belongs to an internal
+/// reference. Once the reference is a root, the number must also be free in all documents above.
 HRESULT CheckPartNumberAbove(const KIVIProduct_var& reference) {
   const KIVHybridNameServer_var server = PrdPartNumberServerOf(reference);
   const KIVUnicodeString name = reference->GetPartNumber();
@@ -116,7 +119,8 @@ HRESULT CheckPartNumberAbove(const KIVIProduct_var& reference) {
       KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, name));
 }
 
-/// A managed document cannot point at a plain file, so it becomes one itself.
+/// A document of data management cannot point at a plain file, so the new document makes it one
+/// too.
 void MoveToFileEnvironment(KIVDocument* document) {
   KIVIDocEnvironment* const environment = document->GetDocEnvironment();
   if (!environment || environment->IsAKindOf("File")) return;
@@ -135,7 +139,7 @@ struct ClipboardUse {
   }
 };
 
-/// Pastes the product below `target`, with new references that have no link to the old ones.
+/// Pastes the product below `target` as a new reference, without a link to the old one.
 void PasteUnlinked(const KIVISpecObject_var& product, const KIVISpecObject_var& target) {
   const KIVFormat* const format = KIVFormat::GetRegisteredFormat("KIVSpecBreakLink");
   const KIVICutAndPastable_var from = product->GetFeatContainer(), to = target->GetFeatContainer();
@@ -151,8 +155,8 @@ void PasteUnlinked(const KIVISpecObject_var& product, const KIVISpecObject_var& 
   }
 }
 
-/// What the move takes along, and where that is now: the reference, each one below it, and all that
-/// belongs to them.
+/// All features that are moved, each with its copy in the new document: the reference, the
+/// references below it, and all that belongs to these.
 KIVBaseUnknown_Associations ListMoved(const KIVIProduct_var& reference,
                                       const KIVIProduct_var& copy) {
   KIVBaseUnknown_Associations moved;
@@ -170,7 +174,8 @@ KIVBaseUnknown_Associations ListMoved(const KIVIProduct_var& reference,
   return moved;
 }
 
-/// What other documents hold at components and faces finds them in the copy.
+/// Connections and links in other documents find components and faces by their identities. The
+/// copies get the identities of the originals.
 void TakeIdentities(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i);
@@ -190,21 +195,22 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   const KIVIProduct_var copy = InternalReferenceOf(holder->GetSpecObject(components, 1));
   (void)holder->RemoveElement(components, 1);
   if (PrdReplaceRoot(document, copy) != 0) return nullptr;
-  // Refused, it keeps the one that it was pasted with, which is mostly the same.
+  // When the part number is refused, the copy keeps the one that it got in the paste. Mostly that
+  // is the same.
   (void)KIVIPrdProperties_var(copy)->SetPartNumber(component->GetPartNumber());
   return copy;
 }
 
-/// Whether a representation that stays where it is shows the shape too.
+/// Whether a representation that is not moved shows this shape too.
 bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
                         const KIVBaseUnknown_Associations& moved) {
   const auto users = TakeList(shape->ListPointingObjects("KIVISpecObject", kPrdKeys.PRDREP_Shapes));
   return std::ranges::any_of(users, [&](const auto& user) { return !moved.IsAssociatedTo(user); });
 }
 
-/// Whatever pointed at something that has moved points at where that is now: a connector at a face,
-/// the number of the bill at its product. At a shape that others show
-/// too, only those who saw it in the reference do.
+/// Objects that pointed at moved features point at the copies now, for instance a connector at a
+/// face, or the number of the bill at its product. A shape can also be shown by products that stay.
+/// Then only objects that saw it in the moved reference follow.
 void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i);
@@ -214,7 +220,7 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
     const bool isShared = !isOwned && IsSharedWithOthers(top, moved);
     const auto follows = [&](const KIVISpecObject_var& user) {
       if (moved.IsAssociatedTo(user)) return false;
-      // The components of the reference, and what is joined to them, follow when they are replaced.
+      // The components made from the reference are replaced later, with all that is joined to them.
       if (isOwned) return user->GetFeatContainer() != source->GetFeatContainer();
       if (!isShared) return true;
       const KIVIProduct_var product =
@@ -232,7 +238,8 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   }
 }
 
-/// While one lives, a replaced component keeps its name, whatever the user's choice.
+/// While this object lives, a replaced component keeps its name, whatever the user has set for
+/// replacements.
 class KeepNamesOnReplace {
  public:
   KeepNamesOnReplace() {
@@ -299,8 +306,8 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   (void)partNumbers->RemoveObject(KIVIAlias_var(reference));
   const KIVBaseUnknown_Associations moved = ListMoved(reference, copy);
   TakeIdentities(moved);
-  // The old reference goes last: the positions of its instances, and the faces at which connectors
-  // point, would go with it. An instance that nobody sees keeps it.
+  // A reference is deleted with its last instance, and with it the positions and faces that
+  // connectors need here. This hidden instance keeps it until all components are replaced.
   const KIVISpecObject_var keeper = KIVISpecObject_var(reference)->Instanciate(
       "", KIVISpecObject_var(reference)->GetFeatContainer());
   const HRESULT result = ReplaceAll(components, copy);
@@ -335,8 +342,8 @@ class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
     return ExternalizeReferenceOf(this, newRoot);
   }
 
-  // A reference that is shared may be free once its users have moved, hence the further sweeps.
-  // The last one moves nothing, and tells why the rest stays.
+  // A reference that is used by others stays at first. It can be moved after its users, so the
+  // search is repeated until nothing moves. The last round tells why the remaining references stay.
   HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) override {
     HRESULT result = S_OK;
     KIVNameConflictError_var conflicts;

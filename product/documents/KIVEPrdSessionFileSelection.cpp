@@ -6,14 +6,15 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdErrors.h"
 
-/// The extractor of legacy session files: each becomes a new product with its models below it.
+/// The extractor of legacy session files. Each file becomes a new product, with its models as
+/// components.
 class KIVEPrdSessionFileSelection final : public KIVPrdCommonFileSelection {
   KIV_CLASS(KIVEPrdSessionFileSelection)
 
  public:
   KIVEPrdSessionFileSelection() : KIVPrdCommonFileSelection("KIVPrdSessionFileExtractor") {}
 
-  /// Succeeds when there is any product to hand back; the files that failed are then reported.
+  /// Succeeds when at least one file gave a product. The files that failed are then reported.
   HRESULT ExtractProducts(KIVIContainer* container, KIVIProduct* father,
                           KIVListValKIVBaseUnknown_var*& products) override {
     std::vector<KIV_var<KIVPrdMultiError>> failures;

@@ -44,7 +44,7 @@ KIV_DEFINE_CLASS(KIVEPrdShapeFileSelection, KIVPrdCommonFileSelection, KIVDataEx
                  "KIVPrdShapeFileExtractor")
 KIV_TIE(KIVIProductFileSelection, KIVEPrdShapeFileSelection)
 
-/// Takes the types that a site enters in its catalog.
+/// The extractor for the file types that a site adds in its own catalog.
 class KIVEPrdShapeFileSelection2 final : public KIVPrdCommonFileSelection {
   KIV_CLASS(KIVEPrdShapeFileSelection2)
 

@@ -12,7 +12,8 @@ namespace {
 constexpr char kHandedEnding[] = "-.kivproduct";
 constexpr char kPartEnding[] = "-.KIVPart";
 
-/// An open document keeps its file: it would go on showing, and save, what it has.
+/// Whether the file belongs to an open document. Such a file is not replaced: the document would go
+/// on showing its old content, and save it.
 bool IsOpen(const KIVUnicodeString& path) {
   return KIVDocumentServices::GetDocumentInSession(path) != nullptr;
 }
@@ -45,7 +46,7 @@ KIVDocument* KIVPSLoqBlobData::BuildDocument(KIVUnicodeString& name, int mode) {
     std::error_code error;
     isOpen ? (void)std::filesystem::remove(file, error)
            : std::filesystem::rename(file, part, error);
-    if (error) return nullptr;  // What has the new name already is not what was handed over.
+    if (error) return nullptr;  // an older file of the new name must not be opened instead
   }
   return Open(name);
 }

@@ -6,7 +6,7 @@
 
 class KIVDocument;
 
-/// A document as the data-management side hands it over: its content, or the path of its file.
+/// A document as it comes from data management: as its content, or as the path of its file.
 class KIVPSLoqBlobData {
  public:
   KIVPSLoqBlobData() = default;
@@ -16,11 +16,11 @@ class KIVPSLoqBlobData {
 
   virtual ~KIVPSLoqBlobData() = default;
 
-  /// Opens the document; null on failure. In mode 0 the bytes are its content and are first written
-  /// to the file `name`.`type`; a failed write leaves the former file. In any other mode they are
-  /// its path, which `name` receives; a file "x-.kivproduct" is first renamed "x-.KIVPart". Neither
-  /// replaces the file of an open document by another content: null then. A type that holds a path
-  /// separator opens nothing.
+  /// Opens the document; null on failure. In mode 0 the bytes are its content. They are first
+  /// written to the file `name`.`type`, and when that fails, the former file stays. In any other
+  /// mode the bytes are the path of the file, and `name` receives it; a file "x-.kivproduct" is
+  /// first renamed to "x-.KIVPart". Null also when the file of an open document would be replaced,
+  /// and when the type contains a path separator.
   KIVDocument* BuildDocument(KIVUnicodeString& name, int mode);
 
  private:

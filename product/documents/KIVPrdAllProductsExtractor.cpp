@@ -36,7 +36,8 @@ KIVUnicodeString AsVersioned(const KIVUnicodeString& path, const KIVUnicodeStrin
 
 }  // namespace
 
-/// Takes a mixed choice of files, and hands each to the first extractor that wants it.
+/// Takes a selection with files of several types. Each file goes to the first extractor that
+/// accepts it.
 class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
   KIV_CLASS(KIVPrdAllProductsExtractor)
 
@@ -122,7 +123,8 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
     }
   }
 
-  /// One of each other type, for this object alone: they hold its files.
+  /// One extractor of each other type. They are made for this object alone, since they store its
+  /// files.
   const std::vector<KIVIProductFileSelection_var>& Extractors() {
     if (m_extractors) return *m_extractors;
     m_extractors.emplace();

@@ -25,7 +25,8 @@ KIV_DEFINE_CLASS(KIVPrdCommonFileSelection, KIVBaseUnknown, KIVDataExtension)
 
 namespace {
 
-/// The name that the data-management side has for the file, if any; else `own`.
+/// The name that data management uses for the file. Files that it does not know keep the name
+/// `own`.
 KIVUnicodeString ManagedNameOf(const KIVUnicodeString& path, const KIVUnicodeString& own) {
   const auto manager = KIVInstantiate<KIVIYBTUniqueFileNameManager>("QVEYBTUniqueFileNameManager");
   if (!manager || !manager->IsActive()) return own;
@@ -35,8 +36,9 @@ KIVUnicodeString ManagedNameOf(const KIVUnicodeString& path, const KIVUnicodeStr
   return id && SUCCEEDED(manager->GetUniqueName(id, name)) && manager->IsManaged(id) ? name : own;
 }
 
-/// A name that is taken stays, as a conflict for the user to settle; a script has nobody to ask and
-/// gets a free one. Empty when the name server objects.
+/// A new reference with this part number. When the number is taken, the user gets a conflict to
+/// solve. A script cannot answer, and the reference gets a free number. Empty when the name server
+/// refuses both.
 KIVIProduct_var NewReference(KIVIAsmPiecesFactory* factory, KIVINameServer* partNumbers,
                              const KIVUnicodeString& name) {
   bool derivesName = false;

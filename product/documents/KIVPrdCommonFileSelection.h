@@ -7,11 +7,11 @@ class KIVIContainer;
 
 KIV_DECLARE(KIVPrdCommonFileSelection)
 
-/// Base of the extractors: keeps the files whose extension its catalog names, and makes of each a
-/// new reference that has the file as its shape.
+/// Base of the extractors. Its catalog names the file extensions that it accepts. It makes a new
+/// reference for each file, with the file as its shape.
 ///
-/// An extractor is a data extension of a late type of its own. Its resource catalog bears the name
-/// of that late type; see KIVPrdSelectionServices.
+/// An extractor is a data extension of a late type of its own. Its resource catalog has the name of
+/// that late type; see KIVPrdSelectionServices.
 class KIVPrdCommonFileSelection : public KIVIProductFileSelection {
   KIV_CLASS(KIVPrdCommonFileSelection)
 
@@ -34,7 +34,7 @@ class KIVPrdCommonFileSelection : public KIVIProductFileSelection {
   /// Whether KeepRecognizedFiles takes this file.
   virtual bool Recognizes(const KIVUnicodeString& path, const KIVUnicodeString& extension) const;
 
-  /// The extension as the catalogs spell it; unchanged when none has it in any letter case.
+  /// The file extension in the letter case that the catalogs use. Unchanged when no catalog has it.
   static KIVUnicodeString DeclaredSpelling(const KIVUnicodeString& extension);
 
   const KIVListValKIVUnicodeString& CurrentFiles() const { return m_currentFiles; }

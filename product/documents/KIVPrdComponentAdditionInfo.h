@@ -13,8 +13,9 @@ class KIVPrdComponentAdditionInfo : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdComponentAdditionInfo)
 
  public:
-  /// `insertIfInformationType`: an objection that is only an information does not stop its
-  /// component. `continueIfError`: a refused component does not stop the others.
+  /// `insertIfInformationType`: a component is added although an objection of the type
+  /// "information" was raised. `continueIfError`: when one component is refused, the others are
+  /// still added.
   KIVPrdComponentAdditionInfo(unsigned char insertIfInformationType, unsigned char continueIfError);
 
   unsigned char ContinueInsertIfError();

@@ -58,7 +58,7 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
         if (info.ContinueInsertIfError()) continue;
         break;
       }
-      // At once, so that the next check knows the part numbers of this document.
+      // Link the document now, so that the check of the next component knows its part numbers.
       KIVDocument* const pointed = PrdDocumentOf(component);
       if (linked.insert(pointed).second) PrdLinkBeforeUse(document, pointed);
       accepted.Append(KIVBaseUnknown_var(component));
@@ -105,7 +105,7 @@ class KIVPrdComponentFatherExt final : public KIVIPrdComponentFather {
   }
 
  private:
-  /// The reference that takes the components; empty when it is lost.
+  /// The reference to which components are added. Empty when its file is missing.
   KIVIProduct_var Father() { return PrdLoadedReferenceOf(this); }
 };
 

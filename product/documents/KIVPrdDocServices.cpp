@@ -1,5 +1,6 @@
-// A product link between two documents is no feature. It is what follows from one using the root of
-// the other: they are undone together, share providers, and keep their part numbers unique.
+// A product link exists between two documents when one uses the root product of the other. It is
+// not stored as a feature. Linked documents are undone together, share providers, and keep their
+// part numbers unique.
 
 #include "product/documents/KIVPrdDocServices.h"
 
@@ -77,12 +78,12 @@ bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
   return true;
 }
 
-/// The links whose part numbers could not be joined, for they close a ring of documents.
+/// Links that close a ring of documents. The part numbers of such documents cannot be joined.
 struct LinksInRings {
   std::vector<std::pair<KIVDocument_var, KIVDocument_var>> links;
 };
 
-/// Joins those whose ring has been broken.
+/// Joins the part numbers of links that no longer belong to a ring.
 void JoinLinksInRings() {
   for (const auto& [pointing, pointed] : std::exchange(KIVSessionState<LinksInRings>().links, {})) {
     if (pointing->IsNull() || pointed->IsNull()) continue;
@@ -166,8 +167,8 @@ HRESULT KIVPrdDocServices::ProductLinkVerify(KIVDocument* pointing, KIVDocument*
   return isUsed ? result : S_OK;
 }
 
-// What a sub-assembly brings along does not count: it has a link of its own, and its copies exist
-// only where somebody has looked.
+// Only direct use counts. The components of a sub-assembly belong to the sub-assembly's document,
+// which has a link of its own to theirs.
 HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument* pointed) {
   if (!pointing || !pointed) return E_UNEXPECTED;
   if (pointing == pointed) return S_OK;

@@ -9,9 +9,9 @@ class KIVPrdDocServices {
  public:
   // Links between documents (KIVPrdDocServices.cpp).
 
-  /// Notes that `pointing` uses the product of `pointed`: it shares its undo, learns its
-  /// providers and takes in its part numbers. A clash among these is a failure, but the link
-  /// stands. Nothing for equal documents; E_FAIL for a null `pointing`.
+  /// Call it when `pointing` uses the root product of `pointed`. From then on the two documents are
+  /// undone together, and share providers and part numbers. When part numbers clash, this fails,
+  /// but the link exists. Does nothing for equal documents; E_FAIL for a null `pointing`.
   static HRESULT AddProductLink(KIVDocument* pointing, KIVDocument* pointed,
                                 unsigned char recordUndo);
   static HRESULT RemoveProductLink(KIVDocument* pointing, KIVDocument* pointed,
@@ -30,8 +30,8 @@ class KIVPrdDocServices {
   /// S_OK when `pointing` holds an instance of the root of `pointed`.
   static HRESULT IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument* pointed);
 
-  /// Reports the part numbers that occur twice in the document or in one above it, where they have
-  /// to be unique. E_FAIL when there are any.
+  /// Reports part numbers that occur twice in this document or in a document above it. E_FAIL when
+  /// there are any.
   static HRESULT CheckAndReportPartNumberConflicts(KIVDocument* document);
 
   /// Where undo across editors is switched off: parts the undo of the two documents and leaves a

@@ -17,7 +17,7 @@ void AppendTree(const KIVIProduct_var& father, int depth, KIVListValKIVUnicodeSt
   const KIVUnicodeString bar = PrdResized("", kStep * depth) + "  |";
   for (const KIVIProduct_var& child : PrdListChildren(father)) {
     const KIVIProductInSession_var product(child);
-    PrdLoadStructureOf(product);  // without its part it has no number
+    PrdLoadStructureOf(product);  // the part number is stored in the part's document
     if (!product) {
       lines.Append(bar + "- Part : " + KIVISpecObject_var(child)->GetName());
     } else if (KIVPrdPrivateServices::PrdGiveFirstInstance(child)) {

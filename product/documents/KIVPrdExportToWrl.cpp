@@ -17,7 +17,8 @@
 
 namespace {
 
-/// What the cache draws of it.
+/// Draws the parts that are not loaded, from the visualization files of the cache. Missing files
+/// are made.
 HRESULT DrawWhatIsMissing(const KIVIProduct_var& root) {
   KIVListValKIVBaseUnknown_var shown, made;
   KIVPrdServices::ExpandPrdToListOfDocId(root, shown);
@@ -40,7 +41,8 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
     if (!root) return E_FAIL;
     if (const HRESULT result = DrawWhatIsMissing(root); FAILED(result)) return result;
 
-    // In batch the view is built for this export alone: nobody would keep it up to date.
+    // In batch mode there is no view. This one lives for the export alone, since nothing would
+    // update it.
     KIV3DViewpoint batchViewpoint;
     KIV3DViewer_var viewer;
     if (const KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) {

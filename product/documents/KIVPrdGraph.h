@@ -113,7 +113,7 @@ class KIVPrdInstanceNode : public KIVPrdProductNode {
   KIVRawCollint m_path;
 };
 
-/// A configuration object and the instances that it links.
+/// A configuration object, with the instances that it links.
 class KIVPrdPCONode : public KIVPrdNode {
  public:
   KIVPrdPCONode(const KIVString& id, KIVPrdPCONode* father) : KIVPrdNode(id), m_father(father) {}
@@ -141,8 +141,8 @@ class KIVPrdPCONode : public KIVPrdNode {
 /// the other nodes, then call Init and Open with one container and one mode.
 class KIVPrdGraph {
  public:
-  /// Modes. kMerge adds to the structure that the document has, whose products the decoder
-  /// identifies. Any other mode builds without looking at it.
+  /// Modes. kMerge adds to the products that the document has, and the decoder identifies these.
+  /// Any other mode builds everything anew.
   static constexpr int kMerge = 0;
   static constexpr int kBuildAndRefresh = 1;
 
@@ -155,10 +155,10 @@ class KIVPrdGraph {
   explicit KIVPrdGraph(const KIVString& name);
   ~KIVPrdGraph();
 
-  /// Each of these hands out the existing node when it is declared again (a reference with S_OK,
-  /// the others with S_FALSE), and answers E_FAIL when a node of another kind has the identifier.
-  /// A reference to be built that is declared again as a "KIVPart" not to be built starts afresh:
-  /// the nodes of its instances and of its children are deleted.
+  /// Each of these functions answers the existing node when a node is declared again: S_OK for a
+  /// reference, S_FALSE for the others. E_FAIL when a node of another kind has the identifier. A
+  /// reference that was to be built can be declared again as a "KIVPart" that is not to be built.
+  /// The nodes of its instances and children are then deleted.
   HRESULT CreateRootNode(const KIVString& id, KIVPrdReferenceNode*& node);
   HRESULT CreateReferenceNode(const KIVString& id, unsigned char buildToDo,
                               KIVPrdReferenceNode*& node, unsigned char loadRef,
@@ -201,7 +201,8 @@ class KIVPrdGraph {
   Table<KIVPrdReferenceNode> m_references;
   Table<KIVPrdInstanceNode> m_instances;
   Table<KIVPrdPCONode> m_pcos;
-  std::vector<KIVPrdReferenceNode*> m_order;  ///< Each after those below it; the root last.
+  /// Each node after the nodes below it; the root last.
+  std::vector<KIVPrdReferenceNode*> m_order;
   std::unordered_map<KIVString, KIVIProduct_var> m_existing;  ///< Of a merge, by identifier.
   KIVBaseUnknown_var m_decoder;
   int m_pathCount = 0;

@@ -1,5 +1,5 @@
-// Builds what a graph describes: first the references, those below before those above, then the
-// instances. A node that fails is left out and the build goes on.
+// Builds the structure that a graph describes: first the references, from the lowest to the root,
+// then the instances. A node that fails is left out, and the build goes on.
 
 #include <unordered_set>
 
@@ -40,8 +40,9 @@ KIVIProduct_var RootProductOf(KIVIContainer* container) {
   return PrdGiveDocRootProduct(PrdDocumentOf(container));
 }
 
-/// The part numbers of references that are being replaced: out of the way of their successors,
-/// until all are placed. One that stays in use has its own again, or a copy's.
+/// References that are about to be replaced. Each gets a provisional part number, so that its
+/// successor can have the real one. At the end, a reference that is still in use gets its own
+/// number back, or a derived one.
 class PartNumbersAside {
  public:
   void Add(const KIVIProduct_var& reference) {
@@ -136,7 +137,7 @@ class Build {
     return result;
   }
 
-  /// What the document had for the node before a merge; else empty.
+  /// The product that the document had for this node before a merge; otherwise empty.
   KIVIProduct_var Existing(const KIVPrdNode& node) const {
     const auto found = m_merges ? m_existing.find(node.GetId()) : m_existing.end();
     return found == m_existing.end() ? nullptr : found->second;
@@ -185,7 +186,8 @@ class Build {
     const KIVIProduct_var existing = Existing(node);
     const KIVIProduct_var& father = node.GetFatherNode()->Product();
     if (existing && Stays(existing, reference)) {
-      // It may have been found below one use of its father, and stands for all.
+      // The product can have been identified below any instance of its father. Answers the one that
+      // the father's reference stores, which all of them show.
       const KIVIProduct_var component = father ? existing->FindInstance(father) : nullptr;
       if (!reference.LoadRef()) m_display.NoteReused(existing);
       return Found(node, component ? component : existing);
@@ -204,7 +206,7 @@ class Build {
     return Found(node, instance);
   }
 
-  /// Whether an instance of a document is described as that of another one.
+  /// Whether the graph now describes another document for this instance than the one that it uses.
   static bool IsAnother(const KIVIProduct_var& instance, KIVPrdReferenceNode& described) {
     const KIVIProduct_var reference = instance ? instance->GetReferenceProduct() : nullptr;
     const KIVIProduct_var product = described.LoadRef() ? described.Product() : nullptr;
@@ -276,7 +278,7 @@ class Build {
 
   // What a merge may not change
 
-  /// The existing product at or above the node, when data management controls it; else empty.
+  /// The nearest product, from this node upwards, that data management controls; otherwise empty.
   KIVIProduct_var Controlling(KIVPrdReferenceNode* node) const {
     std::unordered_set<const KIVPrdNode*> passed;
     while (node != m_root && passed.insert(node).second) {
@@ -305,13 +307,14 @@ class Build {
   PrdGraphDisplay& m_display;
   KIVPrdReferenceNode* m_root = nullptr;
   PartNumbersAside m_aside;
-  std::vector<KIVIProduct_var> m_made;  ///< References, those below before those above.
+  /// References that were built, from the lowest to the root.
+  std::vector<KIVIProduct_var> m_made;
   /// The references known to make no ring below the father that is being filled.
   std::unordered_set<KIVIProduct_var> m_fitting;
 };
 
-/// The first product that has an identifier stands for it. Inactive ones count: they would be made
-/// a second time.
+/// Enters the existing products by their identifiers. The first product with an identifier counts.
+/// Inactive products are entered too, since a merge would otherwise build them a second time.
 void Identify(const KIVIProduct_var& root, KIVIPrdGraphDecode* decoder, Products& products) {
   const auto enter = [&](const KIVIProduct_var& identified, const KIVIProduct_var& product) {
     KIVString id;

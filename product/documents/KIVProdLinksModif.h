@@ -6,8 +6,8 @@
 
 KIV_DECLARE(KIVDocument)
 
-/// Undo record of a product link between two documents that was added or removed. Keeps the pointed
-/// document loaded as long as it lives.
+/// Undo record for a product link between two documents that was added or removed. The pointed
+/// document stays loaded while the record exists.
 class KIVProdLinksModif : public KIVSpecModification {
   KIV_CLASS(KIVProdLinksModif)
 

@@ -13,8 +13,8 @@
 #include "platform/system/KIVTime.h"
 #include "product/documents/PrdDocumentConditions.h"
 
-/// What a product document brings with it when data management saves it: first what the
-/// applications in its root container report, then the other documents that data management knows.
+/// The documents that are saved with a product document into data management. First come those that
+/// the applications in its root container report, then the others that data management knows.
 class KIVProductPDMDocIntegration1Ext final : public KIVIPDMDocumentIntegration1 {
   KIV_CLASS(KIVProductPDMDocIntegration1Ext)
 

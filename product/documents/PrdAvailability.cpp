@@ -1,5 +1,5 @@
-// What safe save lets a command do. The rules are those of the data-management side's checker;
-// without one, or while safe save is off, an answer costs one flag or one failed query.
+// Safe save decides what a command may do. The rules come from the checker of data management.
+// Without a checker, or while safe save is off, everything is allowed, and the answer is fast.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVSession.h"

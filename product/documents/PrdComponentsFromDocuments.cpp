@@ -76,8 +76,8 @@ HRESULT MakeInstanceNameFree(const KIVIProduct_var& father, KIVUnicodeString& na
   return names->CreateName(isNumbered ? name.SubString(0, afterDot) : name + ".", name);
 }
 
-/// The instance gets a bag for its position. The load makes that the copy of the part's own, and
-/// brings the representations.
+/// Adds an instance of a part whose document stays closed. It gets a bag for its position. When the
+/// part is loaded, this bag becomes a copy of the part's bag, with all representations.
 KIVIProduct_var AddUnloadedPart(const KIVISpecObject_var& father, const _SEQUENCE_octet& link,
                                 const KIVUnicodeString& name) {
   const KIVIContainer_var container = father->GetFeatContainer();
@@ -102,8 +102,8 @@ KIVIProduct_var AddUnloadedPart(const KIVISpecObject_var& father, const _SEQUENC
 
 // Extraction
 
-/// A data-management side opens its documents itself. Any other counts when it is open already,
-/// unless it holds shapes alone. Null: the file is for an extractor.
+/// The document, when no extractor is needed. Data management opens its documents itself. Other
+/// documents must be open already, and hold more than shapes. Otherwise null.
 KIVDocument* DocumentAtHand(KIVIDocId* id, KIVIDocEnvironment* environment,
                             KIVIDocDescriptor* descriptor) {
   KIVDocument* document = nullptr;
@@ -219,7 +219,8 @@ HRESULT KIVPrdServices::CreatePartInstanceByLink(const KIVIProduct_var& father,
     instance = AddUnloadedPart(father, link, name);
   } else if (instance = father->AddProduct(KIVIProduct_var(loaded), nullptr);
              instance && !name.IsEmpty()) {
-    (void)instance->SetPrdInstanceName(name);  // refused, it keeps that of its part number
+    // when the name is refused, the instance keeps the one made from its part number
+    (void)instance->SetPrdInstanceName(name);
   }
   return instance ? S_OK : E_FAIL;
 }

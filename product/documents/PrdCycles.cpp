@@ -1,5 +1,5 @@
-// A structure must never contain itself: neither by an insertion, nor by a shape that is a whole
-// structure in documents of its own.
+// A structure must never contain itself. This is checked for insertions, and for shapes that come
+// from the document of a whole assembly.
 
 #include "product/documents/PrdCycles.h"
 
@@ -32,8 +32,8 @@
 
 namespace {
 
-/// Whether one reference uses the other, at any depth and active or not. Loads on the way what it
-/// may.
+/// Whether the reference `outer` contains `inner`, at any depth. Inactive components count. Loads
+/// documents on the way where the settings allow it.
 bool Uses(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   std::unordered_set<KIVIProduct_var> seen{outer};
   for (std::vector<KIVIProduct_var> open{outer}; !open.empty();) {
@@ -74,10 +74,12 @@ class ReferencesBelow {
   std::vector<const KIVBaseUnknown*> m_open;
   std::unordered_set<const KIVBaseUnknown*> m_met;
   std::size_t m_searched = 0;
-  int m_component = 0;  ///< The last one of m_open[m_searched] that was looked at.
+  /// The position of the last component of m_open[m_searched] that was searched.
+  int m_component = 0;
 };
 
-/// A walk up from a reference to those that use it, active or not, one instance a step.
+/// Walks from a reference up to all references that use it. Inactive components count. Each step
+/// visits one instance.
 class ReferencesAbove {
  public:
   explicit ReferencesAbove(const KIVIProduct_var& reference)
@@ -126,7 +128,7 @@ unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
   if (!product) return 0;
   KIVDocument* const document = KIVPrdRepServices::GetDocumentInSession(representation, 1);
   if (!document || document->IsAKindOf("KIVPart")) return 0;  // without looking for its root
-  // Its own document shows a product nothing but itself, whatever else lies there.
+  // The shape lies in the document of the product's own reference, and so cannot close a ring.
   if (const KIVIProduct_var reference = product->GetReferenceProduct();
       reference && PrdDocumentOf(reference) == document) {
     return 0;
@@ -154,7 +156,9 @@ bool PrdContains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) return false;
   // No way leads up through an assembly that is not loaded.
   if (KIVAnyLinkToAssemblyWaits()) return Uses(outer, inner);
-  // A large assembly is mostly used in few others, and one that is used often is mostly small.
+  // Searches down from `outer` and up from `inner` in turn, until one of the two ends. A large
+  // assembly is mostly used in few others, and an often used one is mostly small, so one search
+  // ends early.
   ReferencesBelow below(outer);
   ReferencesAbove above(inner);
   while (below.Step() && above.Step()) continue;

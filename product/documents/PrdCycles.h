@@ -2,8 +2,8 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Whether a reference is the other one or uses it, at any depth, also through documents that are
-/// not loaded. False for an empty handle.
+/// Whether `outer` is the same reference as `inner` or contains it, at any depth, also through
+/// documents that are closed. False for an empty handle.
 bool PrdContains(const KIVIProduct_var& outer, const KIVIProduct_var& inner);
 
 /// 1 when inserting one product below the other would make a structure contain itself. With

@@ -37,7 +37,8 @@ class KIVEPrdPDMPub final : public KIVIPDMPublication {
 KIV_DEFINE_CLASS(KIVEPrdPDMPub, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPDMPublication, KIVEPrdPDMPub)
 
-/// Logs the extensions that a feature gets, but for those of data management itself.
+/// Enters each extension that a feature gets in the log of data management, except extensions of
+/// data management itself.
 class KIVEProductExtendable final : public KIVESpecExtendable {
   KIV_CLASS(KIVEProductExtendable)
 
@@ -57,7 +58,8 @@ KIV_DEFINE_CLASS(KIVEProductExtendable, KIVESpecExtendable, KIVCodeExtension, "A
                  "CONNECTOR", "CONNECTION")
 KIV_TIE(KIVIExtendable, KIVEProductExtendable)
 
-/// Refuses a rigid component that a flexible sub-assembly places elsewhere than its reference does.
+/// Safe save refuses a rigid component that a flexible sub-assembly places elsewhere than its
+/// reference does.
 class KIVPDMSavePSExitPrdImpl final : public KIVIPDMSavePSExit {
   KIV_CLASS(KIVPDMSavePSExitPrdImpl)
 

@@ -31,7 +31,8 @@ bool HasManagedIdentifier(const KIVIPDMObject_var& object) {
   return !bytes.empty();
 }
 
-/// A controlled document answers the interface that its environment names.
+/// Whether data management controls the document. Such a document answers the interface that its
+/// environment names.
 bool IsControlled(const KIVDocument* document) {
   const KIVIPDMDocEnvironment_var environment = document->GetDocEnvironment();
   KIVUnicodeString name;

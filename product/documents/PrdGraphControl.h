@@ -2,6 +2,7 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Whether a graph must not merge components into this product: it is the root of a product
-/// document or, with "KQ9_LOQ_FULLCONTROLBB" set, the data-management side keeps its structure.
+/// Whether a graph must not add components to this product. That is so for the root of a product
+/// document. With the setting "KQ9_LOQ_FULLCONTROLBB" it is also so when data management keeps the
+/// structure of the product.
 bool PrdIsUnderControl(const KIVIProduct_var& product);

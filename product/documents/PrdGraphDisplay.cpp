@@ -43,14 +43,15 @@ KIVIDocId_var DefaultShapeOf(const KIVIProduct_var& product) {
   return id;
 }
 
-/// Whether it stands for an assembly in a document of its own, which is shown as a whole.
+/// Whether the product is an instance of an assembly with a document of its own. Such an assembly
+/// is shown as a whole.
 bool IsForeignAssembly(const KIVIProduct_var& product) {
   return KIVPrdIsItARootProduct(product->GetReferenceProduct()) &&
          !KIVPrdIsAProductFromKIVPart(product);
 }
 
-/// Draws the components of these references anew, wherever they are on view. Each instance is
-/// connected with all below it, so those that lie below another one come with that.
+/// Draws the components of these references again in all views. Drawing an instance also draws
+/// everything below it, so instances below another one are left out.
 template <class Products>
 void ShowAnew(const Products& fathers) {
   std::vector<KIVIProduct_var> instances;
@@ -69,7 +70,8 @@ void ShowAnew(const Products& fathers) {
       instance->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(instance), /*redraw=*/1,
                                     /*allInstances=*/0);
     }
-    // This alone takes components out of the view that have gone, and reaches one level.
+    // ConnectAndVisualize leaves removed components in the view. This event takes them out, for one
+    // level.
     KIVIModelEvents_var(instance)->Dispatch(KIVModify(instance->GetImpl(), IID_KIVBaseUnknown, 1));
   }
 }
@@ -89,7 +91,8 @@ class BuildRecord final : public KIVPrdModification {
   const std::vector<KIVIProduct_var> m_filled;
 };
 
-/// Setting the edited object anew dims all that lies outside it.
+/// The view dims everything outside the edited object. Setting that object again dims the new
+/// components.
 void RenewLowLight() {
   KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
   if (editor && KIVPrdSettings::LowLight()) {

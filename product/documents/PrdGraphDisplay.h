@@ -9,21 +9,23 @@
 class KIVPrdInstanceNode;
 class KIVPrdReferenceNode;
 
-/// Brings the views in step with what one build of a KIVPrdGraph has changed.
+/// Updates the views after a KIVPrdGraph has been built.
 class PrdGraphDisplay {
  public:
-  /// Make it before the build: it notes which products below the root, which may be empty, are
-  /// shown.
+  /// Make it before the build: it notes which products below the root are shown. The root may be
+  /// empty.
   explicit PrdGraphDisplay(const KIVIProduct_var& documentRoot);
 
-  /// A merge announces the components that it has added, and those that it has kept unloaded.
+  /// Call these for components that a merge has added, and for existing ones whose document stays
+  /// closed.
   void NoteAdded(const KIVIProduct_var& father, const KIVIProduct_var& instance);
   void NoteReused(const KIVIProduct_var& instance);
 
-  /// A merge has put another component in the place of one that was there.
+  /// Call it when a merge has replaced a component of this father.
   void NoteExchanged(const KIVIProduct_var& father) { m_exchanged.insert(father); }
 
-  /// What the user has hidden stays so with another part in its place.
+  /// Call it for a replaced component. When the user had hidden the old one, the new one is hidden
+  /// too.
   void NoteSuccessor(const KIVIProduct_var& old, const KIVIProduct_var& instance) {
     if (m_hiddenBefore.contains(old)) m_hiddenBefore.insert(instance);
   }
@@ -37,10 +39,11 @@ class PrdGraphDisplay {
   /// The instance waits for the next PreProcess of any graph.
   static void NoteLoadedInstance(const KIVIProduct_var& instance);
 
-  /// Has the cache files made that these instances lack, all in one go.
+  /// Makes all visualization files that these instances need and that are missing, in one call.
   static void PreProcess();
 
-  /// Shows what was shown before and what the graph asks for, and hides the rest.
+  /// Shows the products that were shown before and those that the graph wants shown. Hides all
+  /// others.
   HRESULT Visualize(KIVPrdReferenceNode& root, int mode);
 
  private:

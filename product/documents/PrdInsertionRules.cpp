@@ -60,8 +60,9 @@ struct Validations {
   bool ofPanel = false;
 };
 
-/// Asks the user's rules. A check that one of their reactions starts does not ask them again. One
-/// that always hears the event is KIVPrdTypeListener, which refuses parts alone, as the caller has.
+/// Asks the rules that the user has written. When a rule itself starts an insertion, the rules are
+/// not asked again. The event always has one listener, KIVPrdTypeListener. It only refuses parts as
+/// fathers, which the caller has done already.
 bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
   static const KIVUnicodeString kEvent = "ValidateInsertion";
   KIVICkeSignature_var event;
@@ -109,10 +110,10 @@ KIVDocument* DocumentOf(const KIVINameServer_var& server) {
   return nullptr;
 }
 
-/// Compares the part numbers of the roots that a document brings along with those of the receiving
-/// one and of the documents above it. What is in use there already brings nothing new; that its
-/// numbers are known does not tell, since an extraction joins them before anything is inserted. The
-/// pending error is the last conflict, chained to the earlier ones.
+/// Compares the part numbers in the inserted document with those in the receiving one and in all
+/// documents above it. A document that is in use there already has nothing new. Known part numbers
+/// do not show this: opening a file for an insertion joins its numbers too early. The pending error
+/// is the last conflict, and leads to the earlier ones.
 HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
   if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(receiving, inserted))) return S_OK;
   const KIVIProduct_var root = PrdGiveDocRootProduct(inserted);

@@ -1,7 +1,7 @@
 #pragma once
 
-// What may be placed below what. Each way to a new component asks here or KIVPrdDocServices:
-// commands, files, copies, graphs and the clipboard.
+// The rules for what may be placed below what. All commands that make components ask here or in
+// KIVPrdDocServices: for files, copies, graphs and the clipboard.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -13,12 +13,12 @@ bool PrdTakesComponents(const KIVIProduct_var& father);
 /// After such a "no": a failure, with the reason pending.
 HRESULT PrdRefuseComponents(const KIVIProduct_var& father);
 
-/// The rules that no operation of the model passes by: throws when the component would lie in a
-/// document that it may not lie in (PrdPlacement.h), or when the reference contains the father's.
+/// The rules that hold for every operation of the model. Throws when the component would lie in a
+/// document where it may not lie (PrdPlacement.h), and when the reference contains the father.
 void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_var& father);
 
-/// IsInsertPossible for a root whose document will be duplicated. The duplicate is a new reference,
-/// but the documents that it uses stay the same.
+/// Does the same as IsInsertPossible, for a root whose document will be duplicated. The duplicate
+/// is a new reference, but uses the same documents as the original.
 HRESULT PrdIsInsertPossibleAsDuplicate(const KIVIProduct_var& father, const KIVIProduct_var& root);
 
 // Why a paste may not stay below the target, as the error to show; empty when it may.

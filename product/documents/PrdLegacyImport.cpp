@@ -35,12 +35,12 @@ constexpr int kPlacement = 40;
 constexpr int kLinkDataKey = 16381;
 constexpr const char* kUntitled = "TEST_SYMBOL";
 
-/// What a link leads to; anything of it may be missing.
+/// The model at which a link in the session file points. Any of these members may be empty.
 struct Model {
   KIVUnicodeString name;
   KIVUnicodeString path;
   KIVDocument* document = nullptr;
-  KIVIProduct_var reference;  ///< The product that stands for it already.
+  KIVIProduct_var reference;  ///< The product that was made for this model.
 };
 
 KIVUnicodeString Trimmed(std::string_view text) {
@@ -61,7 +61,7 @@ Model ManagedModel(const PrdLegacyLink& link) {
   return model;
 }
 
-/// The import of one file, which the reader has open. Closes the reader at its end.
+/// The import of one session file, which the reader has opened. Closes the reader at the end.
 class SessionImport {
  public:
   SessionImport(KIVLegacyReader* reader, KIVIContainer* container, const KIVUnicodeString& folder)
@@ -160,7 +160,8 @@ class SessionImport {
     return unit ? unit->GetUnitFactor() : 0;
   }
 
-  /// The first component of a model makes its reference. Empty when it is refused.
+  /// Adds a component for a model. The first one also makes the reference. Empty when the component
+  /// is refused.
   static KIVIProduct_var AddComponent(KIVIAProducts* top, Model& model) {
     KIVIAProduct_var added;
     KIVPrdPrivateServices::ReleaseError(

@@ -5,8 +5,9 @@
 class KIVIContainer;
 
 /// Makes a reference in `container`, named after a legacy session file, with a component for each
-/// placement of a model. When the container has that part number, that product is the answer and
-/// nothing is read. `topProduct` comes with a reference; `father` has no effect. E_FAIL without a
-/// KIVLegacyReader and for a file that it cannot open; damaged elements are passed over.
+/// placement of a model. When the container has a product of this part number, that product is the
+/// answer, and the file is not read. `topProduct` comes with a reference; `father` has no effect.
+/// E_FAIL without a KIVLegacyReader, and for a file that it cannot open. Damaged elements are
+/// skipped.
 HRESULT PrdImportLegacySession(KIVIContainer* container, KIVIProduct* father,
                                const KIVUnicodeString& path, KIVBaseUnknown*& topProduct);

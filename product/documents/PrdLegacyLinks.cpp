@@ -12,7 +12,8 @@ constexpr std::int64_t kRecordSize = 16;
 constexpr int kLinkRecord = 20;
 constexpr int kOlderLinkRecord = 15;
 
-/// Unsigned, so that a negative count or offset reads as one that is far too large.
+/// Reads an unsigned number. So a negative count or offset in a damaged file becomes far too large,
+/// and is refused.
 std::int64_t NumberAt(Bytes data, std::int64_t offset, int width) {
   std::int64_t number = 0;
   for (const unsigned char byte : data.subspan(offset, width)) number = number << 8 | byte;
@@ -23,7 +24,8 @@ std::string_view TextOf(Bytes bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-/// The offset of the last link record, else of the first older one; 0 when there is neither.
+/// The offset of the last link record. Without one, that of the first record of the older kind. 0
+/// when the file has neither.
 std::int64_t FindRecord(Bytes data, std::int64_t count) {
   std::int64_t last = 0, firstOlder = 0;
   for (std::int64_t at = kWord; at < kWord + count * kRecordSize; at += kRecordSize) {
@@ -46,7 +48,8 @@ void Keep(PrdLegacyLink& link, std::string_view tag, std::string_view value) {
   if (tag == "TAB ") link.tab = value;
 }
 
-/// Reads the block at the start of `rest` and answers its length; 0 when it does not fit.
+/// Reads the block at the start of `rest` and answers its length. 0 when the block is longer than
+/// `rest`.
 std::int64_t ReadBlock(Bytes rest, PrdLegacyLink& link) {
   if (std::ssize(rest) < 2 * kWord) return 0;
   const bool holdsBytes = rest[5] == '1';

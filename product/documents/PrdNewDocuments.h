@@ -2,9 +2,10 @@
 
 class KIVDocument;
 
-/// For a new document that a command makes for a component. Call it before anything is written
-/// there: its undo then comes last.
+/// Call it for a new document that a command makes for a component, before anything is written
+/// there.
 ///
-/// The undo leaves the document without use. It stays in session for the redo, but a user who then
-/// saves all must neither get its file, nor lose the one that it was saved to.
+/// After an undo, no assembly uses the document. It stays in session for a redo. But a user who
+/// then saves everything must not get a file for it, nor lose the file to which it was saved
+/// before.
 void PrdRecordNewDocument(KIVDocument* document);

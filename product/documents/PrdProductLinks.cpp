@@ -20,9 +20,10 @@
 
 namespace {
 
-/// No component leads from `pointed` back to `pointing`: that would have been refused. A reference
-/// may that stayed for the clipboard. It would close a ring of documents, whose part numbers cannot
-/// be joined, and could not be placed any more. So it goes.
+/// A reference that only the clipboard still needs can lead from `pointed` back to `pointing`. With
+/// the new link this would be a ring of documents, whose part numbers cannot be joined. The
+/// reference could not be placed any more, so it is deleted. Components cannot do this: they are
+/// refused earlier.
 void OpenRing(KIVDocument* pointing, KIVDocument* pointed) {
   const KIVIProduct_var user = PrdGiveDocRootProduct(pointing);
   const KIVHybridNameServer_var including = PrdPartNumberServerOf(user);

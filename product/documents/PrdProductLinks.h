@@ -1,7 +1,7 @@
 #pragma once
 
-// The links between documents as a command keeps them: undoably, and without a word about part
-// numbers that clash, for the command has made its checks.
+// Adds and removes the links between documents for a command. All this can be undone. Clashing part
+// numbers are not reported, since the command has checked them before.
 
 class KIVDocument;
 class KIVUnicodeString;
@@ -9,17 +9,17 @@ class KIVUnicodeString;
 /// Call it before `pointing` gets an instance of the root of `pointed`.
 void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed);
 
-/// The same for a document that is not loaded. It is linked when it comes; an undo and a redo that
-/// find it there then take the link along.
+/// Does the same for a document that is closed. It is linked when it is opened. An undo or a redo
+/// that finds it open also removes or adds the link.
 void PrdLinkBeforeUse(KIVDocument* pointing, const KIVUnicodeString& path);
 
-/// Call it after `pointing` has lost one.
+/// Call it after `pointing` has lost a component of `pointed`.
 void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed);
 
-/// For a link that comes without a command: with a document that is loaded. No check has come
-/// before it, so part numbers that clash are reported.
+/// Links a document that is loaded, without a command of the user. Nothing was checked before, so
+/// clashing part numbers are reported.
 void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed);
 
-/// The same in an undo or a redo. What still clashes when all of it is back is reported: a product
-/// may come before the one that it replaces goes.
+/// Does the same in an undo or a redo. Part numbers are compared only at the end: a product can
+/// come back before the one that replaced it is removed.
 void PrdLinkInReplay(KIVDocument* pointing, KIVDocument* pointed);

@@ -13,14 +13,14 @@
 
 namespace {
 
-/// Why the old root cannot give way to the new one; 0 when it can.
+/// The reason why the new root cannot replace the old one; 0 when it can.
 int ObjectionToReplacing(const KIVIProduct_var& oldRoot, const KIVISpecObject_var& newRoot) {
   if (const int children = oldRoot->GetChildrenCount()) return children;
   const KIVISpecObject_var old(oldRoot);
   return old->GetNumberOfInstances() > 0 || (old->GetFather() && newRoot->GetFather());
 }
 
-/// Hands the shape of a part's root over to its successor. False when there is none.
+/// Moves the shape from the old root of a part to the new one. False when there is no shape.
 bool MovePartShape(const KIVIProduct_var& from, const KIVIProduct_var& to) {
   if (!KIVPrdIsAProductFromKIVPart(from) || FAILED(from->IsAssociatedToShape("Any"))) return false;
   KIVILinkableObject_var shape;
@@ -33,7 +33,8 @@ bool MovePartShape(const KIVIProduct_var& from, const KIVIProduct_var& to) {
 void RetireRoot(const KIVISpecObject_var& oldRoot, const KIVIProduct_var& newRoot) {
   const KIVPrdRootReplacement replacement;
   if (const KIVISpecObject_var owner = oldRoot->GetFather()) {
-    (void)owner->RemoveComponent(oldRoot);  // else it goes with the feature below
+    // when this fails, the entry disappears with the feature below
+    (void)owner->RemoveComponent(oldRoot);
     if (const KIVIProduct_var father{owner}) father->AddProduct(newRoot, nullptr);
   }
   const LifeCycleObject_var life(oldRoot);

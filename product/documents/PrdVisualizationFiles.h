@@ -7,15 +7,15 @@
 
 KIV_DECLARE(KIVIDocId)
 
-/// Whether this part or shape has no visualization file that is up to date.
+/// Whether this part or shape needs a new visualization file: there is none, or it is too old.
 bool PrdLacksVisualizationFile(const KIVIDocId_var& document);
 
-/// Has the missing ones made for those of these documents that are not loaded, while the session's
-/// progress bar shows it. Only a part whose file cannot be written stays loaded. Answers the
-/// documents that can be drawn now. E_FAIL, with its reason, when one that can be read is not among
-/// them.
+/// Makes the missing visualization files for those of these documents that are closed, with a
+/// progress bar. A part stays loaded only when its file cannot be written. Answers the documents
+/// that can be drawn now. E_FAIL, with the reason, when a document can be read and still has no
+/// file.
 HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
                                   KIVListValKIVBaseUnknown_var& made);
 
-/// Draws the shapes of the product, and of all below it, from what files there are by now.
+/// Draws the product and everything below it from the visualization files that exist.
 void PrdDrawVisualizationFiles(const KIVIProduct_var& product);

@@ -2,7 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// With this switch at 1, the search for the publications of a connector stops at the nearest ones.
+/// A setting. With the value 1, a search for the publications of a connector stops at the first
+/// product that publishes it.
 class KIVPrdCtorAndPubCheckServices {
  public:
   static unsigned char GetCheckOnePub();

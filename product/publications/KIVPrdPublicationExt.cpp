@@ -57,7 +57,8 @@ void UnsetPathAndConnector(const KIVISpecAttrAccess_var& publication) {
   (void)publication->Unset(kPrdKeys.PUBLISHING_Pointage);
 }
 
-/// A target of the copy's own would hide the new one of its reference.
+/// Removes the target that this copy of a publication has of its own, so that it shows the target
+/// of its reference again.
 void ShowReference(const KIVISpecObject_var& copy) {
   (void)KIVSpecReset(copy, kPrdKeys.PUBLISHING_Pointage);
   (void)KIVSpecReset(copy, kPrdKeys.PUBLISHING_Etiquette);
@@ -71,8 +72,9 @@ void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
                                         1);
 }
 
-/// What depends on the publication learns of a new target by its update stamp. Connections have no
-/// such dependency: they are told, also those that reach it through publications further up.
+/// Tells the objects that depend on the publication that it has a new target. Most of them compare
+/// its update stamp. Connections have no stamp for it and are told, also those that use it through
+/// publications further up.
 void UpdateForNewTarget(const KIVISpecObject_var& publication) {
   publication->SetUpToDate(0);
   publication->Update();
@@ -91,9 +93,10 @@ void UpdateForNewTarget(const KIVISpecObject_var& publication) {
 
 }  // namespace
 
-/// Undo record on either side of the writes that give a publication another target. The publication
-/// and its copies leave the old target at the first and join the new one at the second; undo passes
-/// the two the other way round. So they are never registered with a target that they do not have.
+/// Undo record for giving a publication another target. One stands before the change and one behind
+/// it. At the first, the publication and its copies unregister from the old target; at the second,
+/// they register with the new one. An undo passes the records in the other order, so it does the
+/// same the other way round.
 class KIVPrdPublicationExt::TargetChange final : public KIVPrdSmallRecord {
  public:
   static void Begin(KIVPrdPublicationExt* publication) { Run(publication, false); }
@@ -210,7 +213,7 @@ HRESULT KIVPrdPublicationExt::SetTechnoPath(const KIVUnicodeString& path) {
 
   TargetChange::Begin(written);
   UnsetPathAndConnector(attributes);
-  PrdUnsetIfValued(attributes, kPrdTargetStamps);  // they are those of the former target
+  PrdUnsetIfValued(attributes, kPrdTargetStamps);  // the stamps are those of the former target
   ReleaseProxy(feature);
   const HRESULT result = KIVISpecAttrTechno_var(feature)->SetPath(key, meant);
   const KIVICkeParm_var parameter = PrdTechnoTargetOf(feature);

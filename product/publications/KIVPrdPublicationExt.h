@@ -10,8 +10,8 @@
 
 KIV_DECLARE(KIVPrdPublicationExt)
 
-/// A publication: its name and target, which are attributes, and the objects that point at it,
-/// which are known for the session only.
+/// A publication. Its name and target are stored in attributes. The objects that point at it are
+/// known for this session only.
 class KIVPrdPublicationExt final : public KIVIPrdPublication,
                                    public KIVIPrdInverseLink,
                                    public KIVIPublicationImpacts,
@@ -56,13 +56,12 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
-  /// Makes itself known to its target: registers with the lower publication, or waits for it;
-  /// registers with the connector; follows the parameter.
+  /// Registers with the target: with the lower publication, or the product that does not publish it
+  /// yet; with the connector; or with the parameter.
   void JoinTarget();
   void LeaveTarget();
 
-  // KIVPathKeeperCalls
-  /// Its copies that are in use do the same.
+  // KIVPathKeeperCalls. Copies of the publication that are in use follow their paths too.
   void FollowPath() override;
   void LeavePlaces() override { LeaveTarget(); }
 
@@ -73,8 +72,10 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   void RemoveFromInstances(KIVBaseUnknown* pointing);
   void FinishTargetChange(KIVBaseUnknown* addressed);
 
-  PrdPointingList m_pointing;        // with their depths
-  KIVPrdPublicationExt_var m_lower;  // lists this one; the path may lead elsewhere by now
-  PrdPathBreaks m_break;             // or the component whose parameter it publishes
-  bool m_isPassingOn = false;        // a call is on its way along the chain; damaged data has rings
+  PrdPointingList m_pointing;  // with their depths
+  // The lower publication that lists this one. The path may lead elsewhere by now.
+  KIVPrdPublicationExt_var m_lower;
+  // Where the path breaks off, or the component whose parameter is published.
+  PrdPathBreaks m_break;
+  bool m_isPassingOn = false;  // a call is on its way along the chain; damaged data has rings
 };

@@ -1,4 +1,5 @@
-// The objects that point at a publication, and the publication as one that points at another.
+// Both ends of a publication: the objects that point at it, and its registration with the
+// publication at which it points itself.
 
 #include <unordered_map>
 
@@ -27,8 +28,9 @@ KIVUnicodeString PathOf(const KIVISpecAttrAccess_var& publication) {
   return publication->GetString(kPrdKeys.PUBLISHING_Etiquette);
 }
 
-/// Gives the publication another path to the target that it has. Answers the feature that holds the
-/// path, which is never a copy: a path of its own would cut that off from its reference.
+/// The target of the publication has a new name: writes the path with that name. Answers the
+/// feature that holds the path. This is always the original, since a copy with its own path would
+/// no longer follow its reference.
 KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
                                const KIVUnicodeString& path) {
   const KIVISpecAttrAccess_var written = PrdReferencePublication(publication);
@@ -39,7 +41,8 @@ KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
   return SUCCEEDED(result) ? written : nullptr;
 }
 
-/// The instance names on the way to a lower publication or a parameter, and one name for that.
+/// The names of the components on the way to a lower publication or a parameter, then one name for
+/// the target.
 KIVUnicodeString WayOf(const KIVISpecAttrAccess_var& publication) {
   if (publication->HasValue(kPrdKeys.PUBLISHING_Pointage)) return {};
   const KIVUnicodeString toParameter = PrdTechnoPathOf(publication);
@@ -83,7 +86,8 @@ void KIVPrdPublicationExt::RemoveInverseLink(KIVBaseUnknown* pointing) {
   if (m_pointing.Remove(held)) RemoveFromInstances(held);
 }
 
-/// Each instance of the publication loses the first instance of the object that it knows.
+/// An object has stopped using this publication. Takes the instances of the object off the
+/// instances of the publication: each loses the first one that it lists.
 void KIVPrdPublicationExt::RemoveFromInstances(KIVBaseUnknown* pointing) {
   std::unordered_map<KIVBaseUnknown_var, std::size_t> rankOf;
   PrdForEachInstance(pointing, [&](const KIVBaseUnknown_var& instance) {

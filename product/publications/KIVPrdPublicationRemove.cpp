@@ -7,7 +7,7 @@
 #include "product/pointing/PrdProxyCounting.h"
 #include "product/publications/PrdPublicationFeature.h"
 
-/// A publication that goes gives up its proxy and warns the objects that point at it.
+/// The removal of a publication: it gives up its proxy and warns the objects that point at it.
 class KIVPrdPublicationRemove final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVPrdPublicationRemove)
 
@@ -37,7 +37,8 @@ class KIVPrdPublicationRemove final : public KIVSpecLifeCycleObjectExt {
     }
   }
 
-  /// An upper publication keeps its path, which leads somewhere again when the name comes back.
+  /// The publication `upper` points at the one that is removed. It keeps its path, and waits at the
+  /// product for another publication of that name.
   void WaitForTheName(const KIVBaseUnknown_var& upper) {
     if (const KIVIPrdTempoInverseLink_var product = KIVISpecObject_var(this)->GetFather()) {
       (void)product->AddTempoInverseLink(upper);

@@ -40,8 +40,9 @@ constexpr int kInSession = 2;  // a read mode: loads nothing
 
 enum class Stamp { Same, FirstSeen, Changed };
 
-/// Keeps the parameter's update stamp in the reference publication, and tells what it was before.
-/// What an open finds changed is kept by the next update: who only looks has nothing to save.
+/// Stores the parameter's update stamp in the reference publication, and tells whether it has
+/// changed. When an open finds a change, the stamp is stored only by the next update, so a user who
+/// just looks at the document has nothing to save.
 Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var& parameter) {
   const KIVISpecObject_var holder = parameter ? PrdReferencePublication(publication) : nullptr;
   if (!holder) return Stamp::Same;
@@ -98,7 +99,7 @@ int KIVPrdPublicationUpdate::Update(const KIVBaseUnknown_var& domain) {
   return result;
 }
 
-// What it depends on
+// The products and parameters that put the publication out of date
 
 void KIVPrdPublicationUpdate::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
                                            KIVBaseUnknown_var& relay, int& index) {
@@ -132,7 +133,8 @@ HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*
   if (!FromNameToPath(product, path, modifiers, lowerName, depth)) return E_FAIL;
 
   const KIVIProduct_var last = (*modifiers)[modifiers->Size()];
-  // What happens to it while it is switched off or not loaded is compared when it is back.
+  // While the last component is switched off or not loaded, its changes are not noticed. They are
+  // found by a comparison when it is back.
   if (!KIVIPrdGhost_var(last)->IsActiveInStructure() || !last->GetReferenceProduct()) return E_FAIL;
   relay = PrdPublicationToWatch(last, lowerName);
   return relay ? S_OK : E_FAIL;
@@ -193,7 +195,8 @@ void KIVPrdPublicationUpdate::FollowParameter() {
   const bool isReplay = KIVSpecGetUndoRedoMode() != 0;
   if (isAnother) ResetForUpdate();
   if (isNew) {
-    // Older data has none, and one that has moved into a document of its own needs one now.
+    // Files of older versions have no proxy here. And a publication that was moved into another
+    // document than its parameter needs one from now on.
     const KIVISpecAttrAccess_var values(this);
     const KIVIProxyObject_var proxy =
         values->GetObject(PrdValuedKey(values, kPrdTargetProxy), 0, kInSession);
@@ -201,7 +204,7 @@ void KIVPrdPublicationUpdate::FollowParameter() {
     if (isForeign && (isAnother || !proxy) && !isReplay) PrdKeepParameter(this, parameter);
     ListenTo(parameter);
   }
-  // It may have changed while nobody listened, or while it was out of reach.
+  // The parameter may have changed while its document was closed or the publication did not listen.
   m_isToCompare = isReplay;
   if (!isReplay && (NoteStamp(this, parameter) == Stamp::Changed || isAnother)) PropagateChange();
   if (isNew) RedrawPointingObjects();
@@ -243,13 +246,14 @@ void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification
   if (IsNull()) return;
   PrdLogChange(this, this, PdmUpdate);
   PropagateChange();
-  Update();  // Notes the value, unless the part is away: then it counts as new when that is back.
+  // Stores the value. While the part is away this does nothing, and the value counts as new later.
+  Update();
 }
 
 void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotification*, void*, int) {
   if (IsNull()) return;
-  // A component that goes takes its parameters along, and the path leads to what comes in its
-  // place.
+  // When the part is replaced, its parameters are removed, but the path leads to the new part and
+  // stays.
   if (PrdWhatStandsAt(this, m_followed) != PrdAtTechnoTarget::ItsPart) return;
   const KIVISpecAttrAccess_var attributes(this);
   PrdUnsetIfValued(attributes, kPrdTechnoTarget);

@@ -9,8 +9,9 @@ KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVPrdPublicationUpdate)
 class KIVNotification;
 
-/// The update of a publication. It goes out of date with the products between its publisher and its
-/// target, and with the lower publication or the parameter that it publishes.
+/// The update of a publication. The publication goes out of date when a product between the
+/// publisher and the target moves, and when the lower publication or parameter that it publishes
+/// changes.
 class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   KIV_CLASS(KIVPrdPublicationUpdate)
 
@@ -25,8 +26,8 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
                          int& index) override;
   bool HasLostTarget() override;
 
-  /// Has the reference publication listen to the parameter to which its path leads now. While that
-  /// is none, it stays with the former one.
+  /// Makes the reference publication listen to the parameter to which its path leads now. While the
+  /// path leads to no parameter, it keeps listening to the former one.
   void FollowParameter();
 
   /// Stops watching the present target; the next test starts afresh.

@@ -88,13 +88,14 @@ HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object)
   return editable->SetTechnoPath(path);
 }
 
-/// The product at which the reference itself shows what the owner of a connector leads to. Empty
-/// for one from outside of it.
+/// Finds the owner of a connector inside `reference`: the product itself, or the one of which it is
+/// a copy. Empty when the connector belongs to a product outside of the reference.
 KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, const KIVIProduct_var& owner) {
   for (KIVISpecObject_var product = owner; product; product = product->GetReference()) {
     if (product->GetRootFather() == reference) return product;
   }
-  // A component's own reference stands for it, wherever it is placed.
+  // The connector may belong to the reference of a component. That is used wherever the component
+  // lies.
   const bool isReference = owner && SUCCEEDED(owner->IsReference());
   return isReference && PrdReferencesBelow(reference).contains(owner) ? owner : nullptr;
 }
@@ -123,8 +124,9 @@ bool HasShapeOf(const KIVIProduct_var& reference, const KIVISpecObject_var& face
   return false;
 }
 
-/// For a face, a connector on it: at the component through which it was picked, else at the
-/// reference itself. Empty when that does not show it. Any other object as it is.
+/// Publishing a face needs a connector on it. Makes one at the component through which the user
+/// picked the face, or at the reference itself. Empty when that component does not show the face.
+/// Any other object is answered as it is.
 KIVBaseUnknown_var ConnectorOn(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
   const auto* const picked = dynamic_cast<KIVPathElement*>(object->GetImpl());
   KIVBaseUnknown* const face = picked ? picked->GetLeafElement() : object;
@@ -172,7 +174,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
 
 KIVIPrdObjectPublisher_var KIVPrdPublisher::Reference() { return PrdLoadedReferenceOf(this); }
 
-/// Whether the publication is that of a product below this one.
+/// Whether the publication belongs to a product below this one.
 bool KIVPrdPublisher::CanReach(const KIVIPrdPublication_var& lower) {
   KIVUnicodeString path;
   int depth = 0;
@@ -236,7 +238,7 @@ int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnk
   }
 
   if (reference->SetPublishedObject(name, inside) != 1) return 0;
-  // The copy shows the new target by itself, unless it has been given one of its own.
+  // A copy without a target of its own shows the new target already.
   const KIVPrdPublicationExt_var shown = KIVPrdPublicationExt::Of(publication);
   if (KIVSpecIsLocalValue(publication, kPrdKeys.PUBLISHING_Pointage) == S_OK) {
     return SUCCEEDED(SetTarget(publication, target));
@@ -292,7 +294,7 @@ int KIVPrdPublisher::UnsetPublication(const KIVUnicodeString& name) {
     if (reference->UnsetPublication(name) != 1) return 0;
     if (KIVSpecIsLocalValue(publication, kPrdKeys.PUBLISHING_Pointage) == S_OK) {
       (void)KIVIPrdPublication_var(publication)->UnsetObject();
-      // It shows the next target of its reference again.
+      // From now on, the copy shows the target of its reference again.
       (void)KIVSpecReset(publication, kPrdKeys.PUBLISHING_Pointage);
       (void)KIVSpecReset(publication, kPrdKeys.PUBLISHING_Etiquette);
     }

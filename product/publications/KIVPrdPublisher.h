@@ -3,8 +3,8 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// The publications of a product. They belong to its reference, to which an instance passes every
-/// change on.
+/// The publications of a product. They are stored in its reference. A change that is made on an
+/// instance is passed on to the reference.
 class KIVPrdPublisher final : public KIVIPrdObjectPublisher {
   KIV_CLASS(KIVPrdPublisher)
 
@@ -39,7 +39,8 @@ class KIVPrdPublisher final : public KIVIPrdObjectPublisher {
   void RemovePointingObject(KIVBaseUnknown* object, const KIVUnicodeString& name) override;
 
  private:
-  /// The product itself when it is a reference. Loaded for the change; empty when it is lost.
+  /// The reference of this product, loaded if need be, or the product itself when it is a
+  /// reference. Empty when the file of the reference is missing.
   KIVIPrdObjectPublisher_var Reference();
 
   bool CanReach(const KIVIPrdPublication_var& lower);

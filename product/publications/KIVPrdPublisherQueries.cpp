@@ -1,4 +1,5 @@
-// What a product answers about its publications.
+// The questions that a product answers about its publications: which there are, and where they
+// lead.
 
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"

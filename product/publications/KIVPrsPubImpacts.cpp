@@ -43,8 +43,8 @@ List Pick(const List& list, const KIVRawCollint& rows) {
   return picked;
 }
 
-/// Who keeps the path by which the object points: its reference, unless the copy of a connection
-/// has ends of its own.
+/// The feature that stores the path by which an object points at a publication. For a copy this is
+/// its reference, unless the object is a connection whose copy has ends of its own.
 KIVISpecObject_var PathKeeperOf(KIVISpecObject_var object) {
   const auto hasOwnPath = [](const KIVBaseUnknown_var& family) {
     return KIVSpecIsLocalValue(family, kPrdKeys.CONNECTORSFAMILY_ToPublicNames) == S_OK;
@@ -58,7 +58,8 @@ KIVISpecObject_var PathKeeperOf(KIVISpecObject_var object) {
   return object;
 }
 
-/// An object lets go of a publication. Undo registers it again, since its path leads there again.
+/// Undo record: the object no longer uses the publication. An undo registers the object again,
+/// since its path then leads to the publication again.
 class LettingGo final : public KIVPrdSmallRecord {
  public:
   LettingGo(const KIVBaseUnknown_var& object, const KIVIPrdInverseLink_var& publication)
@@ -165,7 +166,8 @@ void KIVPrsPubImpacts::OnKIVPrsPubImpactsDiaCANCELNotification(KIVCommand*, KIVN
 }
 
 void KIVPrsPubImpacts::ReconnectOnly(const KIVRawCollint& selected) {
-  // An object and its copies share one path, which follows when any of their rows is selected.
+  // An object and its copies share one path. The path follows the rename when the user selects the
+  // row of any of them.
   const auto keeperAt = [&](int row) { return PathKeeperOf((*m_impacted)[row + 1]); };
   std::unordered_set<KIVISpecObject_var> followers;
   for (const int row : selected) followers.insert(keeperAt(row));
@@ -175,11 +177,13 @@ void KIVPrsPubImpacts::ReconnectOnly(const KIVRawCollint& selected) {
   }
   Reconnect(rows, m_newName, m_oldName);
   if (others.IsEmpty()) return;
-  // The others would still find the publication by its former name. Now they wait for another one
-  // of that name.
+  // The objects in `others` are not to follow. Their paths have the former name, by which the
+  // publication would still be found. So they are released, and wait for another publication of
+  // that name.
   if (!m_deltas) Reconnect(others, m_oldName, m_newName);
   Release(others);
-  // Those have taken their copies along, also the ones that follow by a path of their own.
+  // Releasing an object also releases its copies. Copies that have a path of their own, and follow,
+  // are registered again here.
   for (const int row : rows) PrdFollowPath((*m_impacted)[row + 1]);
 }
 
@@ -196,7 +200,8 @@ void KIVPrsPubImpacts::Reconnect(const KIVRawCollint& rows, const KIVUnicodeStri
 }
 
 void KIVPrsPubImpacts::Release(const KIVRawCollint& rows) {
-  // All depths are read first: an object takes its copies along when it lets go.
+  // Read the depths of all objects first: releasing one also releases its copies, whose depths are
+  // lost.
   std::vector<KIV_var<LettingGo>> releases;
   for (const int row : rows) {
     const KIVBaseUnknown_var holder =

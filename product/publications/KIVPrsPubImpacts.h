@@ -9,9 +9,9 @@ KIV_DECLARE(KIVNotification)
 KIV_DECLARE(KIVPrsPubImpacts)
 class KIVCommand;
 
-/// Asks the user which of the objects that point at a changed publication are to follow it; the
-/// others let go of it. Make it with `new`: it shows itself, takes the lists over and ends with the
-/// answer. `publications` and `deltas` run parallel to `impacted`.
+/// Asks the user which objects follow when a publication changes. The other objects no longer use
+/// it. Make the dialog with `new`: it shows itself, takes the lists over and deletes itself after
+/// the answer. `publications` and `deltas` run parallel to `impacted`.
 class KIVPrsPubImpacts : public KIVFrmDialog {
   KIV_CLASS(KIVPrsPubImpacts)
 

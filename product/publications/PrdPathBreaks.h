@@ -10,16 +10,17 @@ struct PrdPathReach {
   /// For a path to a publication, such as "..!Pump.1!Flange".
   static PrdPathReach Of(KIVIProduct_var from, KIVUnicodeString path);
 
-  /// Whether all below the last product is in session, so that what the path lacks there is gone.
+  /// Whether everything below the last product is loaded. Then the next name of the path does not
+  /// exist.
   bool IsFinal() const;
 
   KIVIProduct_var product;  ///< The last one reached, which may be where the path starts.
   int depth = 0;            ///< The instance names that were found.
 };
 
-/// Where the paths of one object break off, as at a sub-assembly that is not loaded. The object
-/// stands among the inverse links of these products, so that it follows renames on the part of its
-/// way that is there, and is found when a component comes (PrdFollowPathsThatMiss).
+/// The products at which the paths of one object break off, for instance a sub-assembly that is not
+/// loaded. The object is registered at these products. So it hears of renames on the part of the
+/// path that exists, and PrdFollowPathsThatMiss finds it when a component is added.
 class PrdPathBreaks {
  public:
   void Add(KIVBaseUnknown* object, const PrdPathReach& reach);

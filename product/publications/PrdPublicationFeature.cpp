@@ -43,8 +43,8 @@ KIVIProduct_var ReferenceHolding(const KIVBaseUnknown* object) {
   return PrdGiveDocRootProduct(PrdDocumentOf(object));
 }
 
-/// The components that lead from the publisher down to an instance of the reference. None when that
-/// is the publisher's own, or is not below it.
+/// The components that lead from the publisher down to an instance of the reference. Empty when the
+/// reference is the publisher's own, or lies outside.
 KIVListValKIVBaseUnknown_var WayTo(const KIVIProduct_var& reference,
                                    const KIVIProduct_var& publisher,
                                    const KIVIProduct_var& pickedAt) {
@@ -84,9 +84,10 @@ bool IsWhereItLeads(const KIVISpecObject_var& publication, const KIVICkeParm_var
   return product && product->GetReferenceProduct() == ReferenceHolding(parameter);
 }
 
-/// The parameter that a publication was given, as long as its part stands where the path leads. It
-/// may have another name than in the path: the part was edited alone, or no path can hold the new
-/// name. Its former one may be that of another parameter.
+/// The parameter that the publication was given, as long as the path leads to the part of this
+/// parameter. The parameter may have another name than in the path: it was renamed while only its
+/// part was open, or its new name cannot stand in a path. Another parameter can have the former
+/// name.
 KIVBaseUnknown_var KnownParameterOf(const KIVISpecObject_var& publication) {
   const KIVISpecAttrAccess_var values(publication);
   const KIVBaseUnknown_var kept = values->GetObject(PrdValuedKey(values, kPrdTargetProxy));
@@ -214,7 +215,7 @@ void PrdKeepParameter(const KIVISpecObject_var& publication, const KIVICkeParm_v
   }
   KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTargetProxy);
   if (!key) return;
-  if (proxy) (void)AddRefAProxy(proxy);  // first: it may be the proxy that is released next
+  if (proxy) (void)AddRefAProxy(proxy);  // add before releasing: it may be the same proxy
   (void)ReleaseAProxy(attributes, key, 0);
   (void)attributes->SetSpecObject(key, proxy ? proxy.GetComponent() : parameter.GetComponent());
 }
@@ -251,7 +252,8 @@ KIVUnicodeString PrdWithParameterName(const KIVUnicodeString& path, KIVBaseUnkno
                                       const KIVIProduct_var& publisher) {
   const KIVUnicodeString names = PrdInstanceSteps(path).names;
   if (names.IsEmpty()) return PrdTechnoPathTo(parameter, publisher);
-  // The components stay, also while one of them is away.
+  // Only the last step changes. The components in the path stay, also when one of them is not
+  // loaded.
   KIVWChar* last = nullptr;
   const KIVIPrdObjectPublisher_var holder = ReferenceHolding(parameter);
   if (!holder ||

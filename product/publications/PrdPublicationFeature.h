@@ -1,6 +1,6 @@
 #pragma once
 
-// What the sources of this folder share about a "PUBLISHING" feature.
+// Functions on a "PUBLISHING" feature that several sources of this folder use.
 
 #include <vector>
 
@@ -12,12 +12,13 @@
 
 KIV_DECLARE(KIVICkeParm)
 
-// Older catalogs lack these attributes. They are then added to the feature, with a key of its own.
+// Catalogs of older versions lack these attributes. They are then added to the single feature, with
+// a key that holds for this feature only.
 inline const KIVUnicodeString kPrdTechnoTarget = "_PointageTechno";
 inline const KIVUnicodeString kPrdTargetStamps = "_ModifiersTS";
 inline const KIVUnicodeString kPrdTargetProxy = "_ToProxy";
 
-/// The key of the attribute of that name when it has a value, else null.
+/// The key of the attribute of that name. Null when the feature has no value for it.
 KIVISpecAttrKey* PrdValuedKey(const KIVISpecAttrAccess_var& feature, const KIVUnicodeString& name);
 void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const KIVUnicodeString& name);
 
@@ -28,13 +29,14 @@ bool PrdIsPublicName(const KIVUnicodeString& name);
 
 KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication);
 
-/// What the product publishes by that name, and where it lists it. Makes no copies of others.
+/// Finds a publication of the product by its name, and where the product lists it. Makes no copies
+/// of other publications.
 KIVBaseUnknown* PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name,
                                      int& position);
 
-/// The writes that add, rename and remove a publication. Unlike any others, they do not make the
-/// next search for a free name read a whole list. One that is added must be new, and in no list
-/// yet.
+/// The writes that add, rename and remove a publication. They keep PrdPublicationIndex up to date,
+/// so that the next search for a free name need not read the whole list. An added publication must
+/// be new, and in no list yet.
 void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
 HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication);
 void PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
@@ -48,50 +50,53 @@ bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString&
 /// The product's publications in order, without null entries.
 std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVBaseUnknown* product);
 
-/// Whether the publication is stored as such, and is not the copy that an instance shows.
+/// Whether the publication is stored itself, and is not the copy that an instance shows.
 bool PrdIsOriginal(const KIVISpecObject_var& publication);
 
 /// The publication of the same name in the reference of its product; empty when out of reach.
 KIVISpecObject_var PrdReferencePublication(const KIVISpecObject_var& publication);
 
-/// A public name at one product, which need not publish it.
+/// A publisher and a public name. The publisher need not have a publication of this name.
 struct PrdPublicName {
   KIVIPrdObjectPublisher_var publisher;
   KIVUnicodeString name;
-  int depth = 0;  ///< Of the path that led there.
+  int depth = 0;  ///< The number of products on the path that led there.
 
   explicit operator bool() const { return publisher; }
 };
 
-/// Where the publication's path leads; nowhere when it has none or an instance on it is missing.
+/// The publisher and name to which the publication's path leads. Empty without a path, and when a
+/// component on the path is missing.
 PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication);
 
 /// The parameter or geometry at the end of the publication's path of steps; may be empty.
 KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 
-/// The active component whose parameter that is, though it may not be loaded. Empty for one of the
-/// publisher's own.
+/// The active component that has the published parameter; it may not be loaded. Empty when the
+/// publisher itself has the parameter.
 KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication);
 
-/// What the path to a parameter leads to, of which the publication has the parameter or had it.
+/// What stands where the path to a parameter leads. Once it was the part that has the parameter.
 enum class PrdAtTechnoTarget {
   ItsPart,
   AnotherPart,  ///< It has taken the place; the parameter is the target no more.
-  Nothing,      ///< A component on the way is gone or not loaded. The path waits for it.
+  Nothing,      ///< A component on the way is deleted or not loaded. The path waits for it.
 };
 PrdAtTechnoTarget PrdWhatStandsAt(const KIVISpecObject_var& publication,
                                   const KIVBaseUnknown* parameter);
 
-/// Keeps which parameter is meant, whatever name it gets: by a proxy, or in the publication's own
-/// document by the parameter itself.
+/// Stores which parameter is meant, so that it is found under any later name. Within a document
+/// this is a pointer, across documents a proxy.
 void PrdKeepParameter(const KIVISpecObject_var& publication, const KIVICkeParm_var& parameter);
 
-/// That path: "Components:Bolt.1!Parameters:Mass!" for the parameter of a component. Older ones
-/// lack the components, and find the first parameter of that name.
+/// The path of a published parameter: "Components:Bolt.1!Parameters:Mass!" for the parameter of a
+/// component. Paths of older versions lack the components, and lead to the first parameter of that
+/// name.
 KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication);
 
-/// The path of steps from a publisher to such an object; empty when there is none. It leads through
-/// the component at which the object was picked, or else through the nearest that shows it.
+/// The path from a publisher to a parameter or geometry, as a row of steps. Empty when there is no
+/// such path. It leads through the component at which the user picked the object, or else through
+/// the nearest one that shows it.
 KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object, const KIVIProduct_var& publisher,
                                  const KIVIProduct_var& pickedAt = nullptr);
 
@@ -99,7 +104,7 @@ KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object, const KIVIProduct_var& 
 KIVUnicodeString PrdWithParameterName(const KIVUnicodeString& path, KIVBaseUnknown* parameter,
                                       const KIVIProduct_var& publisher);
 
-/// The publications that lead through this one or through a copy of it, at whatever remove.
+/// All publications that point at this publication or at a copy of it, directly or through others.
 std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_var& publication);
 
 // Telling others
@@ -107,10 +112,11 @@ std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_va
 /// An entry for `publication` in the data-management log, if any, of the document of `written`.
 void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KIVPDMModType type);
 
-/// Lets the objects that wait at the product or at one of its instances look again.
+/// Objects wait at a product for a name that it does not publish yet. Makes them look again, at
+/// this product and at its instances.
 void PrdWakeWaiting(const KIVISpecObject_var& product);
 
-/// Redraws the publication, its copies, and the upper publications that lead through them.
+/// Redraws the publication, its copies, and all publications that point at one of these.
 void PrdRedrawPublication(const KIVISpecObject_var& publication);
 
 /// Has undo and redo redraw the feature.

@@ -35,8 +35,8 @@ using List = KIVListValKIVBaseUnknown_var;
 
 constexpr int kReferenceDepth = -1;  // registered by a path that starts at a reference
 
-/// The elements of one of the product's lists, in order. Nobody is registered with a copy that has
-/// not been made, nor with anything below it: unless `all` are wanted, those are left unmade.
+/// The elements of one of the product's lists, in order. Copies are made only with `all`. Without
+/// it, copies that nobody has asked for are left out, since no object can be registered with them.
 std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
                                              KIVISpecAttrKey* key, bool all) {
   const KIVISpecAttrAccess_var attributes(product);
@@ -44,7 +44,8 @@ std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
   for (int position = attributes->GetListSize(key); position >= 1; --position) {
     const KIVISpecObject_var element = attributes->GetSpecObject(key, position);
     if (!element) continue;
-    if (!all && KIVSpecCopies::IsCopy(element)) break;  // its own elements come after the copies
+    // the product's own elements stand behind the copies
+    if (!all && KIVSpecCopies::IsCopy(element)) break;
     byPosition.emplace(position, element);
   }
   for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(product)) {
@@ -75,7 +76,8 @@ class Ancestry {
     return found == m_positions.end() ? 0 : found->second;
   }
 
-  /// The position of the product or of its nearest father that has one.
+  /// The position of the product in this list of fathers. When it is not in the list, that of its
+  /// nearest father that is.
   int MeetingWith(KIVIProduct_var product) const {
     while (product && PositionOf(product) == 0) product = product->GetFatherProduct();
     return PositionOf(product);
@@ -85,7 +87,7 @@ class Ancestry {
   std::unordered_map<KIVIProduct_var, int> m_positions;
 };
 
-/// The features that point at the connector through that attribute, the last first.
+/// The features that point at the connector through this attribute, the last one first.
 std::vector<KIVISpecObject_var> PointingThrough(const KIVISpecAttrAccess_var& connector,
                                                 KIVISpecAttrKey* key) {
   std::vector<KIVISpecObject_var> features;
@@ -94,8 +96,8 @@ std::vector<KIVISpecObject_var> PointingThrough(const KIVISpecAttrAccess_var& co
   return features;
 }
 
-/// The depth of the path by which an object waits at the product; 0 when it has none. A link tells
-/// its depth through the product's inverse links.
+/// An object waits at the product for a name. Answers the number of products on its path; 0 without
+/// a path. Links are not answered here: the product's inverse links know their depth.
 int DepthOfWaiting(const KIVBaseUnknown_var& object, const KIVIProduct_var& product) {
   if (const KIVIPrdConnection_var connection = object) {
     const auto owner = KIVIProduct_var::Adopt(connection->GetOwnerProduct());
@@ -115,15 +117,15 @@ bool IsFeature(const KIVBaseUnknown_var& object) {
   return object && !object->IsNull() && object->Answers<KIVISpecObject>();
 }
 
-/// The product whose publication or connector that is, or which it is itself.
+/// The product to which a publication or connector belongs. A product is answered itself.
 KIVIProduct_var OwnerOf(const KIVBaseUnknown_var& holder) {
   if (KIVIProduct_var product = holder) return product;
   if (const KIVIConnector_var connector = holder) return PrdGetProductOfConnector(connector);
   return KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(holder));
 }
 
-/// The product in question as a path to the holder crosses it, or ends there: what stands above
-/// may decide how paths spell a name.
+/// The component `product` as it is seen on the path to the holder. The assembly above can know the
+/// component by another name, which the path then has.
 KIVIProduct_var OnTheWayTo(const List* holders, int position, const KIVIProduct_var& product) {
   const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
   const bool hasHolder = holders && position <= holders->Size();
@@ -189,7 +191,7 @@ void PrdAnalyseInstancePubImpacts(KIVIProduct_var& product, unsigned char allIns
 void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
                           KIVRawCollint*& deltas, List*& holders, unsigned char replace) {
   if (!product) return;
-  // A path that is deeper than the level starts above the product in question, and crosses it.
+  // The object points through the component in question when its path has more levels than `level`.
   const auto append = [&](const KIVBaseUnknown_var& object, int depth,
                           const KIVBaseUnknown_var& holder) {
     PrdListAt(objects).Append(object);
@@ -226,7 +228,8 @@ void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
     record(users.back(), product);
   }
 
-  // The name is out of reach for now, as in a part that is not loaded; the path must stay true.
+  // These objects wait for a name that does not exist or is not loaded. Their paths go through the
+  // component too, and must follow its new name.
   if (replace) return;
   for (const KIVBaseUnknown_var& object : PrdListWaiting(product)) {
     if (!IsFeature(object)) continue;
@@ -274,7 +277,8 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
     if (!IsFeature(object)) continue;
     if (const KIVIPublicationImpacts_var user = object) {
       const int level = (*deltas)[i];
-      // A path that starts right above it has the names of the reference in which it is stored.
+      // A path that starts at the father of the component is stored in the father's reference, and
+      // has the names that are used there.
       user->ChangePath(level > 1 ? OnTheWayTo(holders, i, product) : product, level);
     }
     const KIVIPublicationImpacts2_var user = object;
@@ -286,9 +290,10 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
 
 namespace {
 
-/// Undo record, for a component that has another name. Paths that came back later have missed the
-/// former one, or lead here by a name that somebody else gets back. They would miss the next
-/// rename, or follow a wrong one.
+/// Undo record for renaming a component. While the component had its new name, an undo could
+/// restore paths that still have the old one. And another component could get the old name. This
+/// record makes both kinds of paths lead to the right component, so that they follow its next
+/// rename.
 class NameReturn final : public KIVPrdModification {
  public:
   explicit NameReturn(const KIVIProduct_var& component)
@@ -340,6 +345,7 @@ void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,
       user->ChangePubName(newName, (*holders)[i], product);
     }
   }
-  // Once, when all have the new name: each that wakes looks at all that wait with it.
+  // Called once, after all paths have the new name: every object that wakes up looks at all that
+  // wait with it.
   if (product) PrdWakeWaiting(product->GetReferenceProduct());
 }

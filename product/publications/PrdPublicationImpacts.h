@@ -20,7 +20,7 @@ int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstan
 /// The same for a replacement, which also concerns objects that point at connectors directly.
 int CheckImpactsOnReplace(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var*& objects);
 
-/// The search on one product and, with `allInstances`, on its instances.
+/// Does the search for one product and, with `allInstances`, for all its instances.
 void PrdAnalyseInstancePubImpacts(KIVIProduct_var& product, unsigned char allInstances, int level,
                                   KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                                   KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);

@@ -53,14 +53,14 @@ class KIVIPrdPublicationIndex : public virtual KIVBaseUnknown {
  public:
   virtual int Locate(const KIVUnicodeString& name) = 0;
 
-  /// For a publication that has got the other name, or is no longer listed when that is empty.
-  /// False when only a new reading can tell who has the former name now.
+  /// A publication was renamed from `formerName` to `name`, or was removed when `name` is empty.
+  /// False when the index cannot follow, and has to read the list again.
   virtual bool Follow(const KIVUnicodeString& formerName, const KIVUnicodeString& name) = 0;
 };
 
-/// Who has which name in a long list. No other edit, undo or load has to tell the index anything:
-/// what it answers is checked against the list, and that a name is missing holds as long as all
-/// changes have been followed.
+/// Finds publications by name in a long list. Undo, loads and other edits do not tell the index
+/// about their changes. So each answer is compared with the list. A name that is not in the index
+/// is free, as long as Follow is called for each publication that is added, renamed or removed.
 class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
   KIV_CLASS(KIVPrdPublicationIndex)
 
@@ -77,7 +77,7 @@ class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
   bool Follow(const KIVUnicodeString& formerName, const KIVUnicodeString& name) override {
     if (m_hasNamesakes) return false;
     auto entry = m_publications.extract(formerName);
-    if (!entry) return !name.IsEmpty();  // one that is not read yet
+    if (!entry) return !name.IsEmpty();  // the index has not read this publication yet
     if (name.IsEmpty()) {
       --m_entriesRead;
       return true;

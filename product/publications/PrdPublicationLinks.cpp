@@ -37,7 +37,8 @@ namespace {
 using List = KIVListValKIVBaseUnknown_var;
 using Seen = std::unordered_set<KIVBaseUnknown_var>;
 
-/// A product that contains itself shows a new copy at each level, so a ring is told by references.
+/// A product that contains itself shows a new copy at each level. Only its reference is the same
+/// each time, so a search for rings compares references.
 KIVBaseUnknown_var ReferenceOrSelf(const KIVIProduct_var& product) {
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
   return reference ? reference : product;
@@ -80,12 +81,13 @@ KIVUnicodeString PathOf(const KIVISpecAttrAccess_var& link) {
   return link->GetString(link->GetAttrKey("_TechnoPath"));
 }
 
-/// Those whose path ends at geometry of the product.
+/// Objects whose paths end at geometry of the product.
 std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& product) {
   std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
   const KIVIPrdInverseLink_var pointing(product);
   for (const KIVBaseUnknown_var& object : PrdListPointing(product)) {
-    // One that stands here because its path breaks off names somebody else's representation.
+    // This object is registered here because its path breaks off at the product. The representation
+    // in its path belongs to another product.
     if (!object->Answers<KIVIVirtualLink>()) continue;
     const PrdInstanceSteps names(PathOf(object));
     if (names.count == pointing->GetInverseLinkDepth(object)) users.push_back(object);
@@ -98,7 +100,8 @@ std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& produ
   return users;
 }
 
-/// Those who point at the product, at its geometry or at a publication of it, or wait there.
+/// Appends the objects that point at the product, its geometry or its publications, and those that
+/// wait there for a name.
 void AppendUsersOf(const KIVISpecObject_var& product, std::vector<KIVBaseUnknown_var>& users) {
   std::ranges::move(ListVirtualLinks(product), std::back_inserter(users));
   std::ranges::move(PrdListPointing(product), std::back_inserter(users));

@@ -1,6 +1,7 @@
 #pragma once
 
-// Who points at publications: registering after a load or an edit, and questions about it.
+// Registers objects with the publications at which they point, after a load or an edit, and answers
+// who points at what.
 
 #include <functional>
 #include <vector>
@@ -11,32 +12,34 @@ KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVISpecObject)
 
-/// Registers a product's publications with the lower ones they point at.
+/// Registers each publication of a product with the lower publication at which it points.
 void PrdInitPublicationLinks(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_var& visited,
                              int recursive);
 void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive);
 
-/// The same for all publications of a container; those of parameters start to follow them.
+/// Does the same for all publications of a container. Publications of parameters also start to
+/// listen to these.
 void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 
-/// Runs the removal of the product. Those whose path led to it stand at its father afterwards.
+/// Runs the removal of the product. Objects whose paths led to the product are registered at its
+/// father afterwards, and wait there.
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
 
-/// For a representation of the product that has got another name: writes that into the paths that
-/// lead through it to geometry, whichever instance they come by.
+/// A representation of the product was renamed. Writes the new name into all paths that lead
+/// through it to geometry, also those that go through an instance.
 void PrdRenameRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
                          const KIVUnicodeString& newName);
 
-/// For a representation of that name that the product has lost: the paths that lead through it to
-/// geometry break off there, also those that come by an instance.
+/// A representation was removed from the product. The paths that lead through it to geometry break
+/// off there, also those that go through an instance.
 void PrdBreakRepInPaths(const KIVIProduct_var& product, const KIVUnicodeString& name);
 
-/// Those who point at an instance of these products, at its geometry or at a publication of it, or
-/// at what lies below it, or wait there.
+/// The objects that point at an instance of these products or at anything below it: at the product,
+/// its geometry or its publications. Also the objects that wait there for a name.
 std::vector<KIVBaseUnknown_var> PrdListPathsInto(const std::vector<KIVIProduct_var>& products);
 
-/// After the target of these has come, gone or been switched on: they and those who point at them
-/// follow their paths. Answers all of them, each once.
+/// The target of these objects was added, removed or activated. They follow their paths again, and
+/// so do the objects that point at them. Answers all of them, each once.
 std::vector<KIVBaseUnknown_var> PrdResumePaths(std::vector<KIVBaseUnknown_var> users);
 
 /// Appends the names and the targets of a product's publications to two parallel lists.
@@ -45,9 +48,9 @@ void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVU
 
 int PrdGetNumberOfPublications(const KIVIProduct_var& product);
 
-/// The publication that tells whoever reaches it through this product of changes and moves. It is
-/// the product's own, as its components may get other places there than in its reference. Where it
-/// has none, that of the reference tells all.
+/// The publication that tells a user of this name about changes and moves. Normally that is the
+/// product's own copy, since components may have other places there than in the reference. Without
+/// a copy it is the publication of the reference.
 KIVISpecObject_var PrdPublicationToWatch(const KIVIProduct_var& product,
                                          const KIVUnicodeString& name);
 
@@ -67,7 +70,8 @@ void PrdGetObjectInformations(KIVListValKIVBaseUnknown_var* objects,
 /// Appends the objects that point at `object`; E_FAIL when there are none.
 HRESULT PrdGetInverseLinks(KIVBaseUnknown* object, KIVListValKIVBaseUnknown_var* links);
 
-/// Appends those that point at it, also through others, and answer the interface.
+/// Appends the objects that point at `link`, directly or through others, and that answer the
+/// interface.
 void PrdGetRecursivePubInverseLinkObjects(KIVIPrdInverseLink_var& link, const char* interfaceName,
                                           KIVListValKIVBaseUnknown_var* objects);
 
@@ -75,15 +79,16 @@ void PrdGetRecursivePubInverseLinkObjects(KIVIPrdInverseLink_var& link, const ch
 KIVListValKIVBaseUnknown_var* PrdGiveInverseLinkObjects(KIVIConnector* connector,
                                                         const char* interfaceName);
 
-/// The path of an input to its publication; untouched when it has none.
+/// The path of an input to its publication. `path` is left as it is when the input uses no
+/// publication.
 void PrdGiveCtxInputPath(KIVIPrdContextInput_var& input, KIVUnicodeString& path);
 
 /// The last element of that path.
 void PrdGiveCtxPublication(KIVIPrdContextInput_var& input, KIVUnicodeString& publicName);
 
-/// Redraws what depends on an input whose target has changed.
+/// The target of an input has changed: redraws all that depends on the input.
 void PrdRedrawExternalReferences(KIVIPrdInput_var& input);
 void PrdRedrawExternalReferences(KIVIPrdContextInput_var& input);
 
-/// The update stamp of a connector's target, and whether it has one.
+/// The update stamp of the connector's target. Also tells whether the connector has a target.
 void GetSynchroStatus(const KIVIConnector_var& connector, int& status, unsigned char& flag);

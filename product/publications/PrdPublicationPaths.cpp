@@ -77,8 +77,9 @@ KIVUnicodeString ComponentStep(const KIVUnicodeString& name) {
   return KIVUnicodeString(kComponentStep) + name;
 }
 
-/// What a name below the product means in a path from `start`. There it is one of the names of the
-/// reference, in which the path is stored; below, the place of a component may know it otherwise.
+/// The present name of what a path calls `name`, below `product`. The first step of a path has a
+/// name that is used in the reference of `start`, which stores the path. For deeper steps, the
+/// assembly can know a component by another name than its reference does.
 KIVUnicodeString PresentName(const KIVIProduct_var& product, const KIVIProduct_var& start,
                              PrdNamed kind, const KIVUnicodeString& name) {
   return PrdPresentName(product == start ? start->GetReferenceProduct() : product, kind, name);
@@ -99,8 +100,9 @@ HRESULT StepDown(KIVIProduct_var& product, const KIVIProduct_var& start,
   return result;
 }
 
-/// Lists the products from `from` up to the nearest common ancestor and down to `to`. Answers the
-/// position of that ancestor; 0, and no list, when there is none or `from` is a root.
+/// Lists the products from `from` up to the nearest common ancestor, and from there down to `to`.
+/// Answers the position of the ancestor. Answers 0 and no list when there is no common ancestor,
+/// and when `from` is a root.
 int ListWay(KIVIProduct_var from, KIVIProduct_var to, KIVListValKIVBaseUnknown_var*& products) {
   std::unique_ptr<KIVListValKIVBaseUnknown_var> way(&PrdListAt(products));
   products = nullptr;
@@ -297,7 +299,7 @@ int PrdCountInstanceNames(const KIVUnicodeString& path) {
   return count;
 }
 
-// A step may repeat its type, or leave it out when it is that of the step before.
+// Each step is "type:name". A step of the same type as the one before may leave the type out.
 int FromPathToDepth(KIVUnicodeString& technoPath) {
   KIVUnicodeString last;
   int depth = 0;

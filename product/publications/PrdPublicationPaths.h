@@ -13,8 +13,9 @@ extern const KIVUnicodeString Retour;
 /// The products that lead from `product` to `target`, as a new list.
 KIVListValKIVBaseUnknown_var* MakePath(KIVIProduct_var& product, KIVBaseUnknown_var& target);
 
-/// The products from a pointing one up to the nearest common ancestor, whose position
-/// `ancestorDepth` receives, and down to that of the connector. E_FAIL from a root.
+/// The products from `pointing` up to the nearest common ancestor, and down to the product of the
+/// connector. `ancestorDepth` receives the position of the ancestor. E_FAIL when `pointing` is a
+/// root.
 HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIConnector* connector,
                            KIVListValKIVBaseUnknown_var*& products, int* ancestorDepth);
 
@@ -22,7 +23,8 @@ HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIConnector* connector,
 HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIPrdObjectPublisher* publisher,
                            KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& path);
 
-/// Follows a path that only descends; 1 when it resolves. `products` is a new list.
+/// Follows a path that only leads down. Returns 1 when it leads to a product; `products` is then a
+/// new list.
 int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,
                    KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& publicName,
                    int& depth);
@@ -32,9 +34,10 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
                                    KIVUnicodeString& publicName,
                                    KIVListValKIVBaseUnknown_var*& products, int& depth);
 
-/// A path that a program has put together from the names that everybody sees, spelled so that it
-/// leads to what has these names today. Names that nothing has stay. One that is stored may hold
-/// former names, and leads on where it does; a program may read and write it back.
+/// A program has built a path from the names that the user sees today. Answers a path that leads
+/// there: paths can use other names, since they also know former ones. A name that nothing has
+/// stays as it is. A stored path leads to the same object afterwards, so a program may read it and
+/// write it back.
 KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicodeString& path,
                                    bool isStored = false);
 
@@ -42,7 +45,7 @@ KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicode
 HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
                                 KIVListValKIVUnicodeString*& elements);
 
-/// The public name at the end of a path, as that spells it.
+/// The last name of a path, which is that of the publication.
 KIVUnicodeString PrdLastElement(const KIVUnicodeString& path);
 
 /// The instance names, each followed by "!"; 0 for no products.
@@ -58,14 +61,14 @@ KIVUnicodeString PrdPathFromRoot(KIVIProduct_var product);
 void ChangePubNameInOldPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                             KIVUnicodeString& newPath, int typed);
 
-/// The path after the component at `position` got a new name. Positions count from 1 and skip
-/// ".."; with `keepFirst` they start after the first element. Test the position first: beyond the
-/// path, only the ".." elements come back.
+/// The component at `position` was renamed: puts the new name into the path. Positions count from 1
+/// and skip ".."; with `keepFirst` they start after the first element. Test the position first: for
+/// one beyond the path, only the ".." elements are answered.
 void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                           KIVUnicodeString& newPath, int position, int keepFirst);
 
-/// The path to a publication with another name for its n-th instance, counted from 1. Empty when it
-/// has none there, and for an empty name.
+/// The path with a new name for its n-th component, counted from 1. Empty when the path is shorter,
+/// and for an empty name.
 KIVUnicodeString PrdWithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name);
 
 /// The same for a path that ends at a product.
@@ -78,5 +81,5 @@ int PrdCountInstanceNames(const KIVUnicodeString& path);
 /// The number of instance steps in a path of steps.
 int FromPathToDepth(KIVUnicodeString& technoPath);
 
-/// What a path of steps ends at; PRDLinkNone when it is empty.
+/// The kind of object at the end of a path of steps; PRDLinkNone for an empty path.
 void IdentifyTechnoPath(KIVUnicodeString& technoPath, PRDLinkType& type);

@@ -24,8 +24,8 @@ class KIVPrdNewPubNotification : public KIVNotification {
 
 KIV_DECLARE(KIVPrdRenamePubNotification)
 
-/// Event "KIVPrdRenamePubCBEvent": a publication has a new name. Sent once for it and once for each
-/// of its instances.
+/// Event "KIVPrdRenamePubCBEvent": a publication has a new name. Sent for the publication and for
+/// each of its instances.
 class KIVPrdRenamePubNotification : public KIVNotification {
   KIV_CLASS(KIVPrdRenamePubNotification)
 

@@ -17,24 +17,24 @@ int ResolvePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString
                        KIVBaseUnknown*& object, KIVUnicodeString& lowerName, int stopAtFirstLevel,
                        int proxyWanted, KIVIProxyObject*& proxy);
 
-/// The object at the end and its proxy, if any; E_FAIL when there is no object.
+/// The published object, and its proxy when it has one. E_FAIL when there is no object.
 HRESULT ResolvePublicationWithProxy(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
                                     KIVBaseUnknown*& object, KIVIProxyObject*& proxy);
 
-/// For a command that needs the object at the end: loads the products that the names lead through.
+/// The published object, for a command that needs it loaded: loads all products on the way to it.
 KIVBaseUnknown_var PrdLoadedPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
                                             const KIVUnicodeString& name);
 
 /// 0 when the publication has a proxy, 1 when not.
 int GetPublicationProxy(KIVISpecObject* publication, KIVIProxyObject*& proxy);
 
-/// The path from a publisher down to a publication of one of its components. `depth` is 0
-/// when `lower` is not below the publisher.
+/// The path from a publisher down to a publication of one of its components. `depth` is 0 when
+/// `lower` does not lie below the publisher.
 HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
                                   KIVIPrdObjectPublisher* lower, const KIVUnicodeString& lowerName,
                                   KIVUnicodeString& path, int& depth);
 
-/// Tells the objects that were waiting for these publications.
+/// Tells the objects that were waiting for one of these publications.
 int WarnTemporaryPointingObjects(KIVListValKIVBaseUnknown_var& publications);
 
 /// The uppermost publications of a connector, up to `publisher`, as two parallel lists.

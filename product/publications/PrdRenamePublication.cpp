@@ -1,4 +1,4 @@
-// Renaming a publication, with the objects whose paths end at it.
+// Renaming a publication, and all paths that end at it.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/exchange/KIVOtherApplications.h"
@@ -25,13 +25,14 @@
 
 namespace {
 
-/// The publication in the reference: the name changes for every instance, whichever one is asked.
-/// Empty when there is none, or when it cannot have the new name.
+/// The publication of the reference, which has to be renamed: all instances show its name. Empty
+/// when there is no publication, or when it cannot have the new name.
 KIVISpecObject_var RenamableOf(const KIVISpecObject_var& publication,
                                const KIVUnicodeString& newName) {
   if (!publication || !PrdCanRename(publication, newName)) return nullptr;
   const KIVISpecObject_var renamable = PrdReferencePublication(publication);
-  // Those who began to wait before the product was loaded have this last chance to find the name.
+  // Objects can wait for this publication since before the product was loaded. After the rename
+  // they would not find the name any more, so they look now.
   if (renamable) PrdWakeWaiting(renamable->GetFather());
   return renamable;
 }
@@ -42,8 +43,8 @@ KIVISpecObject_var FindRenamable(const KIVIPrdObjectPublisher_var& product,
   return RenamableOf(PrdFindPublication(product, oldName), newName);
 }
 
-/// Appends the objects that point at the publication or at its instances, and beside each the one
-/// that it points at. Answers the publication and its instances.
+/// Appends the objects that point at the publication or at its instances to `objects`, and for each
+/// the publication at which it points to `holders`. Answers the publication and its instances.
 KIVListValKIVBaseUnknown_var CollectUsers(const KIVISpecObject_var& publication,
                                           KIVListValKIVBaseUnknown_var& objects,
                                           KIVListValKIVBaseUnknown_var& holders) {
@@ -58,12 +59,14 @@ KIVListValKIVBaseUnknown_var CollectUsers(const KIVISpecObject_var& publication,
   return instances;
 }
 
-/// An input can find what it watches only while its path still resolves.
+/// The input stops listening now. After the rename, its path no longer leads to the object that it
+/// listens to.
 void StopWatching(const KIVIPrdContextInput_var& input) {
   if (const KIVPrdRelayUserUpdate_var update = input) update->ResetForUpdate();
 }
 
-/// Undo record. Some have come to the publication since, and meant whichever has the name.
+/// Undo record for renaming a publication. Objects may have been pointed at the publication after
+/// the rename, by its new name. After the undo, that name means another publication or none.
 class PublicNameReturn final : public KIVPrdSmallRecord {
  public:
   explicit PublicNameReturn(KIVBaseUnknown_var publication)
@@ -86,7 +89,8 @@ void WriteName(const KIVISpecObject_var& publication, const KIVUnicodeString& na
   PrdLogChange(publication, addressed, PdmName);
 }
 
-/// Its users follow. With `asks`, a dialog lets the user choose which of them do.
+/// Renames the publication and the paths of the objects that point at it. With `asks`, a dialog
+/// lets the user choose which of them follow.
 void RenameWithUsers(const KIVISpecObject_var& publication, const KIVUnicodeString& newName,
                      KIVBaseUnknown* addressed, bool asks) {
   const KIVUnicodeString oldName = PrdPublicNameOf(publication);
@@ -128,7 +132,8 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
 void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   const KIVISpecObject_var addressed(this);
   (void)PrdLoadedReferenceOf(addressed->GetFather());  // which holds the publication
-  // Not by its name: in older data it may have none, or that of another one.
+  // The publication itself is given, and not looked up by its name. In files of older versions it
+  // can have no name, or the name of another one.
   const KIVISpecObject_var publication = RenamableOf(addressed, name);
   if (publication) RenameWithUsers(publication, name, this, /*asks=*/false);
 }

@@ -1,4 +1,4 @@
-// From a public name to what it stands for.
+// Finds the object for which a public name stands.
 
 #include <unordered_set>
 
@@ -14,7 +14,7 @@
 
 namespace {
 
-/// The stored publication of which this one is a copy, at whatever remove.
+/// The stored publication of which this one is a copy, or a copy of a copy.
 KIVISpecObject_var OriginalOf(KIVISpecObject_var publication) {
   while (publication && !PrdIsOriginal(publication)) publication = publication->GetReference();
   return publication;
@@ -26,8 +26,8 @@ KIVIProxyObject_var ProxyOf(const KIVISpecObject_var& publication) {
   return proxy;
 }
 
-/// The lower name that the publication stands for, if any. Older data points at the lower product
-/// and keeps the bare name; that is turned into a path on the way.
+/// The lower publication at which this one points, if any. Files of older versions store the lower
+/// product and a bare name, which is replaced by a path here.
 PrdPublicName LowerNameOf(const KIVISpecObject_var& publication) {
   if (KIVSpecStructure::SizeOf(publication, kPrdKeys.PUBLISHING_Etiquette) <= 0) return {};
   const KIVISpecAttrAccess_var attributes(publication);
@@ -46,8 +46,8 @@ struct Target {
   KIVIProxyObject_var proxy;
 };
 
-/// The connector or parameter of a publication that does not lead further down. The proxy of a
-/// parameter stands in for it while its part is not loaded.
+/// The connector or parameter of a publication that points at no lower publication. While the part
+/// of a parameter is not loaded, its proxy is answered.
 Target OwnTargetOf(const KIVISpecObject_var& publication, bool proxyWanted) {
   const KIVISpecAttrAccess_var attributes(publication);
   if (const KIVIConnector_var connector = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage)) {

@@ -23,8 +23,9 @@ namespace {
 
 using List = KIVListValKIVBaseUnknown_var;
 
-/// Those of the product's publications that may point at an object, in their order. `users` are all
-/// that stored features know to point there; the copies that an instance shows are not among them.
+/// The publications of the product that may point at an object, in their order. `users` are the
+/// stored features that point at the object. Copies that an instance shows are not among them, so
+/// for an instance all publications are answered.
 template <class Users>
 std::vector<KIVBaseUnknown_var> CandidatesOf(KIVISpecObject* product, const Users& users) {
   if (!PrdIsReference(product)) return PrdListPublications(product);
@@ -54,7 +55,8 @@ HRESULT AppendPublications(const std::vector<KIVBaseUnknown_var>& candidates, Li
   return result;
 }
 
-/// Publications point at the connector that is stored for a face, never at a virtual one there.
+/// A face can have a stored connector and a virtual one. Publications point at the stored one,
+/// which is answered here.
 KIVIConnector_var StoredConnectorFor(KIVIConnector* connector) {
   if (!connector->Answers<KIVIVirtualConnector>()) return connector;
   const KIVIProduct_var product(connector->GiveAssociatedConnectable());
@@ -63,7 +65,7 @@ KIVIConnector_var StoredConnectorFor(KIVIConnector* connector) {
   return stored ? stored : KIVIConnector_var(connector);
 }
 
-/// Visits the feature and its fathers up to `top`; S_OK when a visit answers that.
+/// Calls `visit` for the feature and its fathers up to `top`. S_OK when one of the calls succeeds.
 template <class Visit>
 HRESULT Climb(KIVISpecObject_var feature, KIVISpecObject* top, Visit visit) {
   HRESULT result = E_FAIL;
@@ -74,7 +76,7 @@ HRESULT Climb(KIVISpecObject_var feature, KIVISpecObject* top, Visit visit) {
   return result;
 }
 
-/// Those of the publications that lie nearest to `top`, in their order.
+/// Of these publications, the ones that lie nearest to `top`, in their order.
 List Nearest(const List& publications, KIVISpecObject* top) {
   List nearest;
   int least = 0;
@@ -90,7 +92,8 @@ List Nearest(const List& publications, KIVISpecObject* top) {
   return nearest;
 }
 
-/// Each round climbs at least one product, so the search ends whatever the paths say.
+/// Each round goes up by one product at least. So the search ends, even when paths lead in a
+/// circle.
 List Uppermost(List round, KIVISpecObject* top) {
   List uppermost;
   while (!round.IsEmpty()) {

@@ -15,7 +15,7 @@ int AreSameObject(KIVIConnector* first, KIVIConnector* second);
 /// 0 when the publication has no name.
 int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name);
 
-/// Those of one product that point at the connector.
+/// Appends the publications of one product that point at the connector.
 HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* product,
                                     KIVListValKIVBaseUnknown_var*& publications);
 
@@ -23,7 +23,7 @@ HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* pr
 HRESULT FromConnectorToAllPublications(KIVIConnector* connector, KIVISpecObject* top,
                                        KIVListValKIVBaseUnknown_var*& publications);
 
-/// Those of one product that point at the publication.
+/// Appends the publications of one product that point at the given publication.
 HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObject* product,
                                       KIVListValKIVBaseUnknown_var*& publications);
 
@@ -31,7 +31,8 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
 HRESULT FromPublicationToAllPublications(KIVISpecObject* publication, KIVISpecObject* top,
                                          KIVListValKIVBaseUnknown_var*& publications);
 
-/// The uppermost ones above each publication; one that nothing points at stands for itself.
+/// For each publication, the uppermost ones that point at it. A publication at which nothing points
+/// is answered itself.
 HRESULT FindUpperPublications(KIVListValKIVBaseUnknown_var* publications, KIVISpecObject* top,
                               KIVListValKIVBaseUnknown_var*& upper);
 
