@@ -5,6 +5,7 @@
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/History.h"
 #include "platform/feature/store/Links.h"
+#include "platform/feature/store/Reattaching.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/LifeCycleObject.h"
 

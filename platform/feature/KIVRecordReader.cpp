@@ -4,6 +4,7 @@
 #include "platform/feature/KIVFeatureRecord.h"
 #include "platform/feature/store/Links.h"
 #include "platform/feature/store/Plugging.h"
+#include "platform/feature/store/Reattaching.h"
 #include "platform/feature/store/RecordRules.h"
 #include "platform/feature/store/Update.h"
 #include "platform/system/KIVSlabDeque.h"

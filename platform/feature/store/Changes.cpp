@@ -4,6 +4,7 @@
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Links.h"
+#include "platform/feature/store/Reattaching.h"
 #include "platform/feature/store/Update.h"
 #include "platform/system/KIVPin.h"
 
@@ -174,8 +175,7 @@ class ValueChange final : public Change {
   bool MattersDuringReplay() const override {
     if (m_slot.key->HoldsTexts()) return !GoesWithFirstText(Holder());
     const auto isOther = [this](const Slot& slot) { return slot.key != m_slot.key; };
-    const std::span<Slot> slots = Holder().Slots();
-    return m_slot.key->kind != tk_double || std::any_of(slots.begin(), slots.end(), isOther);
+    return m_slot.key->kind != tk_double || std::ranges::any_of(Holder().Slots(), isOther);
   }
 
   bool IsInVain() const override {
@@ -401,54 +401,21 @@ class PlaceChange final : public AttributeChange {
   }
 
   static void RefreshCopiesOf(const Feature& element) {
-    for (const Held& instance : InstancesOf(element)) {
-      if (!instance->isCopy) continue;
-      const bool changesRole = element.role && instance->role != element.role;
+    ForEachCopyOf(element, [&](Feature& copy) {
+      const bool changesRole = element.role && copy.role != element.role;
       if (changesRole) {
-        instance->role = element.role;
-        NoteChanged(*instance);
+        copy.role = element.role;
+        NoteChanged(copy);
       }
-      Refresh(*instance);
-      if (changesRole) RefreshCopiesOf(*instance);
-    }
+      Refresh(copy);
+      if (changesRole) RefreshCopiesOf(copy);
+    });
   }
 
   const KIVPin<Feature> m_element;
   Standing m_standing;
   bool m_wasImpossible = false;
 };
-
-/// A copy that a load has attached goes along with its element from now on, as if it had always
-/// been there. Steps from before that load, undone later, release it again.
-class AttachmentChange final : public Entry {
- public:
-  explicit AttachmentChange(Feature& copy) : m_copy(&copy) {}
-
-  void Replay(bool) override {
-    const bool wasByLoad = m_copy->wasAttachedByLoad;
-    m_copy->wasAttachedByLoad = std::exchange(m_isByLoad, wasByLoad);
-  }
-
- private:
-  const KIVPin<Feature> m_copy;
-  bool m_isByLoad = false;
-};
-
-/// For an element that is about to become a copy, or to cease to be one. Its own document records
-/// this, and can undo it also when those that hold the copies have been closed.
-void TakeLoadedCopiesAlong(const Feature& element) {
-  Store& store = *StoreOf(element);
-  HeldList instances = InstancesOf(element);
-  for (std::size_t i = 0; i < instances.size(); ++i) {
-    const Held copy = instances[i];
-    if (!copy->isCopy) continue;
-    for (Held& instance : InstancesOf(*copy)) instances.push_back(std::move(instance));
-    if (!copy->wasAttachedByLoad) continue;
-    std::unique_ptr<Entry> entry = std::make_unique<AttachmentChange>(*copy);
-    entry->Replay(false);
-    if (IsRecording(store)) Record(store, std::move(entry));
-  }
-}
 
 class ReferenceChange final : public Change {
  public:
@@ -501,12 +468,11 @@ class IdChange final : public Change {
 
   /// Whoever has the identity now also has what other documents save of their copies.
   static void RefreshAllCopiesOf(const Feature& removed) {
-    for (const Held& instance : InstancesOf(removed)) {
-      if (!instance->isCopy) continue;
-      if (instance->wasAttachedByLoad) World::Get().lostCopies[instance->serial] = instance;
-      Refresh(*instance);
-      RefreshAllCopiesOf(*instance);
-    }
+    ForEachCopyOf(removed, [](Feature& copy) {
+      if (copy.wasAttachedByLoad) AwaitElement(copy);
+      Refresh(copy);
+      RefreshAllCopiesOf(copy);
+    });
   }
 
   KIVFeatureId m_id;

@@ -7,6 +7,7 @@
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Plugging.h"
+#include "platform/feature/store/Reattaching.h"
 #include "platform/feature/store/Update.h"
 #include "platform/feature/store/Values.h"
 #include "platform/system/KIVSessionState.h"
@@ -484,8 +485,7 @@ struct KIVSpecSuccession::State {
 
   /// A copy without anything of its own is made anew when it is asked for.
   static bool HasAnythingStored(const Feature& element) {
-    const HeldList instances = InstancesOf(element);
-    return std::any_of(instances.begin(), instances.end(), [](const Held& copy) {
+    return std::ranges::any_of(InstancesOf(element), [](const Held& copy) {
       return copy->isCopy && copy->IsAlive() && (copy->isStored || HasAnythingStored(*copy));
     });
   }

@@ -118,8 +118,7 @@ class View : public KIVSlabAllocated {
     m_holder.copies.ForEach([this](Feature& copy) {
       if (copy.role == &m_key && !copy.reference && copy.IsAlive()) m_orphans.push_back(&copy);
     });
-    std::sort(m_orphans.begin(), m_orphans.end(),
-              [](auto* a, auto* b) { return a->Origin().number < b->Origin().number; });
+    std::ranges::sort(m_orphans, {}, [](const Feature* copy) { return copy->Origin().number; });
   }
 
   void FindGaps() {

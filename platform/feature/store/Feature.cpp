@@ -12,9 +12,7 @@ std::uint64_t lastSerial = 0;
 
 void SortBySerial(HeldList& features) {
   const auto isOlder = [](const Held& a, const Held& b) { return a->serial < b->serial; };
-  if (!std::is_sorted(features.begin(), features.end(), isOlder)) {
-    std::sort(features.begin(), features.end(), isOlder);
-  }
+  if (!std::ranges::is_sorted(features, isOlder)) std::ranges::sort(features, isOlder);
 }
 
 auto AppendTo(HeldList& list) {
@@ -137,6 +135,11 @@ Feature& TopOfCopies(Feature& feature) {
   Feature* top = &feature;
   while (top->isCopy) top = top->father;
   return *top;
+}
+
+bool HasInstances(const Feature& feature) {
+  const Instances* const instances = feature.instances.get();
+  return instances && !(instances->alive.IsEmpty() && instances->others.IsEmpty());
 }
 
 bool ChainBreaksOff(const Feature& feature) {

@@ -282,6 +282,7 @@ bool IsOrLiesBelow(const Feature& feature, const Feature* ancestor);
 bool IsOrDerivesFrom(const Feature& feature, const Feature* other);
 /// Itself when it is no copy, else the nearest feature above it that is none.
 Feature& TopOfCopies(Feature& feature);
+bool HasInstances(const Feature& feature);
 /// Its chain of references ends in something that is not loaded, or that was deleted in another
 /// document.
 bool ChainBreaksOff(const Feature& feature);
@@ -302,6 +303,15 @@ HeldList OwnElementsOf(const Feature& father, const Key& key);
 /// Own elements of all attributes, then the copies below it.
 HeldList ChildrenOf(const Feature& father);
 std::vector<Pointer*> PointersAt(const Feature& target);
+
+/// Visits the copies that stand for the element below instances of its father. `visit` may change
+/// anything.
+template <class Visit>
+void ForEachCopyOf(const Feature& element, const Visit& visit) {
+  for (const KIV_var<Feature>& instance : InstancesOf(element)) {
+    if (instance->isCopy) visit(*instance);
+  }
+}
 
 inline std::int32_t Later(std::int32_t a, std::int32_t b) { return KIVSpecIsLater(b, a) ? b : a; }
 /// The present second, or more when the old stamp, or one that was taken back, is not earlier.

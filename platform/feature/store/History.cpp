@@ -8,7 +8,7 @@
 #include "platform/feature/KIVSpecNotification.h"
 #include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
-#include "platform/feature/store/Links.h"
+#include "platform/feature/store/Reattaching.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVSlabDeque.h"

@@ -1,8 +1,8 @@
 #include "platform/feature/store/Kept.h"
 
 #include "platform/feature/store/Elements.h"
-#include "platform/feature/store/Links.h"
 #include "platform/feature/store/Plugging.h"
+#include "platform/feature/store/Reattaching.h"
 
 namespace kiv_feature {
 
@@ -25,9 +25,7 @@ bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& elemen
 
 void ReleaseCopiesOf(const Feature& element, Feature& holder, const Key& key) {
   if (!key.isKept || !ChainBreaksOff(holder)) return;
-  for (const Held& instance : InstancesOf(element)) {
-    if (instance->isCopy) Detach(*instance);
-  }
+  ForEachCopyOf(element, Detach);
   Reattach(holder);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/feature/store/Changes.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Links.h"
+#include "platform/feature/store/Reattaching.h"
 #include "platform/feature/store/Update.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/LifeCycleObject.h"
@@ -19,9 +20,7 @@ void Tell(Feature& feature, KIVComponentState from, KIVComponentState to) {
 
 /// Their records tell whether it was removed.
 void NoteCopiesChanged(const Feature& feature) {
-  for (const Held& instance : InstancesOf(feature)) {
-    if (instance->isCopy) NoteChanged(*instance);
-  }
+  ForEachCopyOf(feature, NoteChanged);
 }
 
 void SetLife(Feature& feature, Life life) {
@@ -37,25 +36,8 @@ void SetLife(Feature& feature, Life life) {
 /// What it owns, then its copies.
 HeldList DependentsOf(const Feature& feature) {
   HeldList dependents = ChildrenOf(feature);
-  if (!feature.instances) return dependents;
-  for (Held& instance : InstancesOf(feature)) {
-    if (instance->isCopy) dependents.push_back(std::move(instance));
-  }
+  ForEachCopyOf(feature, [&](Feature& copy) { dependents.emplace_back(&copy); });
   return dependents;
-}
-
-/// Of a feature that has come back: the copies that stay away since their elements were exchanged
-/// meanwhile. A copy that was there at an exchange has a successor.
-void NoteLeftBehind(const Feature& father) {
-  father.copies.ForEach([&](Feature& copy) {
-    if (copy.life < Life::Absent || copy.isRemoved || !copy.id.number) return;
-    if (!HasExchangedElement(copy)) return;
-    const auto isSuccessor = [&](const Feature& other) {
-      return other.serial > copy.serial && other.Origin() == copy.Origin();
-    };
-    if (father.copies.Find(copy.Origin().number, isSuccessor)) return;
-    World::Get().lostCopies[copy.serial] = &copy;
-  });
 }
 
 /// One wave of features going and coming. Those that go are told while their neighbours still
@@ -78,11 +60,11 @@ class Wave {
     const bool wasRemoved = feature.life >= Life::Absent;
     SetLife(feature, next);
     if (wasRemoved && next < Life::Absent && feature.isCopy && IsDetached(feature)) {
-      World::Get().lostCopies[feature.serial] = &feature;  // Its element may have come back before.
+      AwaitElement(feature);  // That may have come back before.
     }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
     ReachDependents(feature);
-    if (wasRemoved && feature.IsAlive()) NoteLeftBehind(feature);
+    if (wasRemoved && feature.IsAlive()) AwaitExchangedElements(feature);
   }
 
   void ReachDependents(const Feature& feature) {
@@ -98,7 +80,7 @@ class Wave {
   void ReachOrphans(const Feature& instance) {
     for (const Held& copy : CopiesBelow(instance)) {
       if (copy->reference || copy->life == Life::Gone) continue;
-      World::Get().lostCopies[copy->serial] = copy;
+      AwaitElement(*copy);
       Reach(*copy);
     }
     for (const Held& each : InstancesOf(instance)) ReachOrphans(*each);
@@ -107,9 +89,8 @@ class Wave {
  private:
   void TakeAway(Feature& feature, Life next) {
     const Held keep(&feature);
-    if (feature.wasAttachedByLoad && feature.isCopy && !feature.father->IsLeaving()) {
-      World::Get().lostCopies[feature.serial] = &feature;
-    }
+    const bool staysBelow = feature.isCopy && !feature.father->IsLeaving();
+    if (staysBelow && feature.wasAttachedByLoad) AwaitElement(feature);
     feature.fate = next;
     Tell(feature, KIVComponentLive, KIVComponentRemoved);
     const std::uint64_t serial = LastSerial();
@@ -382,22 +363,6 @@ bool HasEnded(const Feature& feature) {
   const Feature* level = &feature;
   while (level->father && !level->isBuried) level = level->father;
   return level->isBuried || feature.life == Life::Gone;
-}
-
-bool MayElementComeBack(const Feature& copy) {
-  const KIVFeatureId origin = copy.Origin();
-  if (World::Get().idsInClipboard.contains(origin)) return true;
-  const auto mayHaveIt = [&](const Store& store) {
-    const Feature* const known = store.members.Find(origin.number);
-    return (known && known->id == origin) || store.stepCount > 0 ||
-           (!store.isRecording && &store != StoreOf(copy));
-  };
-  // A close without a save may bring back who had it in the place of a level that has changed.
-  const Feature* level = copy.father->reference;
-  while (level && StoreOf(*level) && !level->isChanged && !mayHaveIt(*StoreOf(*level))) {
-    level = level->reference;
-  }
-  return level && StoreOf(*level);
 }
 
 }  // namespace kiv_feature

@@ -89,8 +89,5 @@ void Purge(Feature& feature, Cause cause);
 void Bury(Feature& removed);
 /// Gone, or buried with what lies above it: no undo concerns it any more.
 bool HasEnded(const Feature& feature);
-/// For a copy that was loaded without its element: whether an undo, a paste or a close without a
-/// save may bring that back.
-bool MayElementComeBack(const Feature& copy);
 
 }  // namespace kiv_feature

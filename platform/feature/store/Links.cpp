@@ -1,14 +1,11 @@
 #include "platform/feature/store/Links.h"
 
-#include <array>
-
 #include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVStoredLinks.h"
-#include "platform/feature/store/Elements.h"
-#include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Plugging.h"
+#include "platform/feature/store/Reattaching.h"
 #include "platform/system/KIVSessionState.h"
 
 namespace kiv_feature {
@@ -33,11 +30,6 @@ std::string NameWithinDocument(const KIVFeatureLink& link) {
 
 bool NamesFeature(const KIVFeatureLink& link) {
   return !link.object.empty() && link.elements.empty();
-}
-
-bool HasInstances(const Feature& feature) {
-  const Instances* const instances = feature.instances.get();
-  return instances && !(instances->alive.IsEmpty() && instances->others.IsEmpty());
 }
 
 /// Makes a stand-in that nobody uses any more go.
@@ -124,143 +116,6 @@ void Wake(Feature& dormant, int flavor) {
   const KIVScopedValue waking(isBeingWoken, true);
   if (dormant.father->life == Life::Dormant) Wake(*dormant.father, flavor);
   if (dormant.father && dormant.father->IsAlive()) EndOfChain(*dormant.father, flavor);
-}
-
-/// The element for a copy that needs another one; null when there is none that is free. A copy that
-/// says nothing leaves a namesake alone: the redo that gives it its element back may need it there.
-Feature* FindElementFor(const Feature& copy) {
-  Feature* const source = copy.father->reference;
-  if (!source || !StoreOf(*source)) return nullptr;
-  Feature* element = ElementByOrigin(*source, copy.Origin());
-  const bool awaitsOwn = copy.rare && copy.rare->lostElement && !copy.isStored;
-  if (!element && !awaitsOwn) element = NamesakeInReference(*copy.father, *copy.role, copy);
-  if (!element || element->role->isShared || IsOrDerivesFrom(*element, &copy)) return nullptr;
-  // The search may have bound its father's reference, and so have attached it already.
-  const Feature* const shown = ExistingCopy(*copy.father, *element);
-  return !shown || shown == &copy ? element : nullptr;
-}
-
-void SetOrigin(Feature& copy, KIVFeatureId origin) {
-  if (copy.Origin() == origin) return;
-  copy.father->copies.Erase(copy);
-  copy.SetOrigin(origin);
-  copy.father->copies.Insert(copy);
-  NoteChanged(copy);
-  if (KIVFeatureHost* const host = StoreOf(copy)->host; host && copy.isStored) host->MarkChanged();
-  SpreadOrigin(copy);
-}
-
-/// When the father's reference goes and comes back, as in an undo and its redo, the copy may get
-/// the very element back that it lost. That is no load: the steps that follow take both along.
-/// Another element with that identity has come without the copy, as one that a load finds.
-void NoteHowItIsAttached(Feature& copy, const Feature* element) {
-  if (!element) {
-    if (!copy.wasAttachedByLoad) copy.MakeRare().lostElement = copy.reference->serial;
-  } else if (IsDetached(copy)) {
-    const std::uint64_t lost = copy.rare ? std::exchange(copy.rare->lostElement, 0) : 0;
-    copy.wasAttachedByLoad = lost != element->serial;
-  }
-}
-
-/// Its element is back, and with that all that was removed with it, also what is not loaded. What
-/// is loaded will be looked for: it may have been removed by itself.
-void DropLeftOverMark(Feature& copy) {
-  if (!copy.isLeftOver) return;
-  copy.isLeftOver = false;
-  NoteChanged(copy);
-  if (!ChainBreaksOff(copy)) return;
-  for (const Held& below : CopiesBelow(copy)) DropLeftOverMark(*below);
-}
-
-void SetElement(Feature& copy, Feature* element) {
-  NoteHowItIsAttached(copy, element);
-  SetReference(copy, element);
-  if (!element) return;
-  DropLeftOverMark(copy);
-  copy.role = element->role;
-  TakeTypeOfReference(copy);
-  SetOrigin(copy, element->Origin());
-}
-
-/// A copy without data that nobody else shows, or one whose element is merely removed, keeps the
-/// element it has: undo may make that the right one again.
-bool NeedsElement(const Feature& copy) {
-  if (IsDetached(copy)) return true;
-  const Feature* const owner = copy.reference->father;
-  return (copy.id.number || HasInstances(copy)) && owner && owner != copy.father->reference;
-}
-
-void AttachBelow(const Feature& father);
-
-void AttachAgain(const Held& copy) {
-  const bool isSearching = copy->life != Life::Gone && NeedsElement(*copy);
-  Feature* const element = isSearching ? FindElementFor(*copy) : nullptr;
-  if (copy->life == Life::Gone) return;  // A search binds links, which leads here again.
-  if (isSearching) {
-    if (element || !IsDetached(*copy)) SetElement(*copy, element);
-    if (!element && !ChainBreaksOff(*copy->father)) {
-      if (copy->isLeftOver && !MayElementComeBack(*copy)) return Purge(*copy, Cause::Deletion);
-      World::Get().lostCopies[copy->serial] = copy;
-    }
-  }
-  AttachBelow(*copy);
-}
-
-void AttachBelow(const Feature& father) {
-  for (const Held& copy : CopiesBelow(father)) AttachAgain(copy);
-}
-
-void RefreshBelow(const Feature& father) {
-  for (const Held& copy : CopiesBelow(father)) {
-    Refresh(*copy);
-    RefreshBelow(*copy);
-  }
-}
-
-/// The features whose copies are being reattached, innermost first. One that is made from a copy
-/// below itself, as a file may say, would be reached again and again.
-struct UnderWay {
-  const Feature& feature;
-  const UnderWay* outer;
-};
-
-void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer);
-
-/// The copies of the copies are reached through the instances of their father.
-void ReattachInstancesBelow(const Feature& father, const UnderWay& underWay) {
-  for (const Held& copy : CopiesBelow(father)) {
-    for (const Held& instance : InstancesOf(*copy)) {
-      if (!instance->isCopy) ReattachUnlessUnderWay(*instance, &underWay);
-    }
-    ReattachInstancesBelow(*copy, underWay);
-  }
-}
-
-void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
-  if (!feature.copies.IsEmpty()) {
-    for (const UnderWay* each = outer; each; each = each->outer) {
-      if (&each->feature == &feature) return;
-    }
-    AttachBelow(feature);
-    RefreshBelow(feature);
-    ReattachInstancesBelow(feature, {feature, outer});
-  }
-  for (const Held& instance : InstancesOf(feature)) ReattachUnlessUnderWay(*instance, outer);
-}
-
-/// Its element had taken the identity of another one, which its file still has, as that was never
-/// saved. The copy of that one waits for it here.
-bool HasFormer(const Feature& copy) {
-  return copy.father && copy.father->copies.Find(copy.Origin().number, [&](const Feature& other) {
-    return other.serial < copy.serial && other.Origin() == copy.Origin() && other.id.number &&
-           !other.isRemoved && IsDetached(other);
-  });
-}
-
-void DetachBelow(const Feature& father) {
-  for (const Held& copy : CopiesBelow(father)) {
-    HasFormer(*copy) ? Purge(*copy, Cause::Unloading) : Detach(*copy);
-  }
 }
 
 void ForgetEntry(Store& holder, Store& target) {
@@ -456,12 +311,6 @@ Feature& EndOfChain(Feature& feature, int flavor) {
   return *end;
 }
 
-bool HasExchangedElement(const Feature& copy) {
-  const Feature* element = &copy;
-  while (element->isCopy && element->reference) element = element->reference;
-  return element->Origin() != copy.Origin();
-}
-
 Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin) {
   const Store* const store = StoreOf(holder);
   if (!store) return nullptr;
@@ -478,201 +327,9 @@ Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin) {
   });
 }
 
-void AttachCopy(Feature& copy, Feature& element) {
-  if (IsOrDerivesFrom(element, &copy)) return;
-  SetElement(copy, &element);
-  Refresh(copy);
-  Reattach(copy);
-}
-
-void Detach(Feature& copy) {
-  if (!copy.id.number) {
-    Purge(copy, Cause::Unloading);
-  } else if (copy.life != Life::Gone) {
-    SetReference(copy, nullptr);
-    DetachBelow(copy);
-  }
-}
-
-void LeaveToFormer(const Feature& element) {
-  const Feature* const former = element.reference;
-  if (!former || !StoreOf(*former)) return;
-  HeldList copies = InstancesOf(element);
-  for (std::size_t i = 0; i < copies.size(); ++i) {
-    const Held copy = copies[i];
-    if (!copy->isCopy) continue;
-    if (StoreOf(*copy) == StoreOf(element)) {
-      for (Held& instance : InstancesOf(*copy)) copies.push_back(std::move(instance));
-      continue;
-    }
-    SetOrigin(*copy, former->Origin());
-    Detach(*copy);
-    if (copy->life == Life::Gone) continue;
-    copy->isLeftOver = true;
-    World::Get().lostCopies[copy->serial] = copy;
-    Refresh(*copy);
-  }
-}
-
-void Reattach(Feature& feature) { ReattachUnlessUnderWay(feature, nullptr); }
-
-void ReattachCopy(Feature& copy) {
-  AttachAgain(&copy);
-  if (copy.life == Life::Gone) return;
-  Reattach(copy);
-  for (const Held& instance : InstancesOf(*copy.father)) Reattach(*instance);
-}
-
-namespace {
-
-/// An undo may have exchanged the element for an earlier one of its identity or, where that counts,
-/// of its name.
-void FollowElement(Feature& copy) {
-  if (copy.isRemoved || !copy.father->IsAlive()) return;
-  Feature* const source = copy.father->reference;
-  Feature* element = source ? ElementByOrigin(*source, copy.Origin()) : nullptr;
-  // If the element is back, maybe through this search, the copies below have still to find theirs.
-  if (copy.reference->IsAlive()) return AttachCopy(copy, *copy.reference);
-  if (!element || !element->IsAlive()) {
-    if (HasExchangedElement(copy)) {  // An undo may bring back whoever has its identity.
-      World::Get().lostCopies[copy.serial] = &copy;
-      return;
-    }
-    element = NamesakeInReference(*copy.father, *copy.role, copy);
-  }
-  if (!element) return;
-  const Held shown(ExistingCopy(*copy.father, *element));
-  if (shown && shown->id.number) return;
-  const HeldList instances = shown ? InstancesOf(*shown) : HeldList();
-  if (shown) Purge(*shown, Cause::Unloading);
-  copy.wasAttachedByLoad = true;
-  AttachCopy(copy, *element);
-  for (const Held& instance : instances) {
-    if (instance->isCopy && instance->life != Life::Gone) AttachCopy(*instance, copy);
-  }
-}
-
-}  // namespace
-
-void ReattachLostCopies() {
-  if (World::Get().lostCopies.empty()) return;
-  // The lowest assembly first: those above would find new copies there, and not the lost ones.
-  std::map<std::array<std::uint64_t, 3>, std::pair<Held, Held>> detached;
-  HeldList lost;
-  for (const auto& [serial, copy] : std::exchange(World::Get().lostCopies, {})) {
-    lost.emplace_back(copy);
-  }
-  for (const Held& copy : lost) {
-    if (!copy->isCopy || copy->life == Life::Gone) continue;
-    if (IsDetached(*copy)) {
-      Feature* father = copy->father;
-      std::uint64_t height = 0;
-      for (; father->reference && father->reference->isCopy; ++height) father = father->reference;
-      Feature& top = TopOfCopies(*father);
-      detached[{top.serial, height, copy->serial}] = {&top, copy};
-    } else {
-      FollowElement(*copy);
-    }
-  }
-  for (const auto& [order, each] : detached) {
-    const auto& [top, copy] = each;
-    if (!copy->isCopy || copy->life == Life::Gone || !IsDetached(*copy)) continue;
-    const bool isFound = FindElementFor(*copy) != nullptr;
-    if (copy->life == Life::Gone) continue;
-    const bool isComplete = !ChainBreaksOff(*copy->father);
-    // Many wait in vain, and the assembly may show a million others.
-    if (isFound || (isComplete && copy->isLeftOver && !MayElementComeBack(*copy))) {
-      Reattach(*top);
-    } else {
-      if (isComplete) World::Get().lostCopies[copy->serial] = copy;
-      Refresh(*copy);  // it went with the element that it had meanwhile, and is to be saved again
-    }
-  }
-}
-
-void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins) {
-  HeldList waiting;
-  std::erase_if(World::Get().lostCopies, [&](const auto& lost) {
-    const bool isMeant = origins.contains(lost.second->Origin());
-    if (isMeant) waiting.emplace_back(lost.second);
-    return isMeant;
-  });
-  for (const Held& copy : waiting) {
-    if (!copy->isCopy || copy->life == Life::Gone) continue;
-    if (!IsDetached(*copy)) {
-      FollowElement(*copy);
-    } else {
-      (void)ElementByOrigin(*copy->father, copy->Origin());  // attaches it on the way
-      if (IsDetached(*copy)) World::Get().lostCopies[copy->serial] = copy;
-    }
-  }
-}
-
-void ReleaseLoadedCopies(Feature& element) {
-  for (const Held& copy : InstancesOf(element)) {
-    if (!copy->isCopy) continue;
-    ReleaseLoadedCopies(*copy);
-    if (!copy->wasAttachedByLoad) continue;
-    Detach(*copy);
-    if (copy->life != Life::Gone) World::Get().lostCopies[copy->serial] = copy;
-  }
-}
-
-void ReleaseForeignPointers(Feature& element, Release which) {
-  HeldList found = {&element};
-  for (std::size_t i = 0; i < found.size(); ++i) {
-    const Held feature = found[i];
-    for (Pointer* pointer : PointersAt(*feature)) {
-      Store* const user = StoreOf(*pointer->holder);
-      if (!user || user == StoreOf(*feature)) continue;
-      if (which == Release::Bound && !pointer->wasBound) continue;
-      Feature& standIn = StandInFor(*user, *feature, Cause::Unloading);
-      Retarget(*pointer, &standIn);
-      World::Get().looseLinks.try_emplace(standIn.serial, user, &standIn);
-    }
-    for (Held& copy : CopiesBelow(*feature)) found.push_back(std::move(copy));
-  }
-  for (const Held& instance : InstancesOf(element)) {
-    if (instance->isCopy) ReleaseForeignPointers(*instance, which);
-  }
-}
-
-void SpreadOrigin(Feature& element) {
-  const auto noteLink = [&](Feature& user) {
-    Store* const store = StoreOf(user);
-    if (!user.isStored || store == StoreOf(element) || !store->host) return;
-    NoteChanged(user);
-    store->host->MarkChanged();
-  };
-  // The origin is part of the address of all the copies below it, too.
-  HeldList renamed = {&element};
-  for (std::size_t i = 0; i < renamed.size(); ++i) {
-    for (Pointer* pointer : PointersAt(*renamed[i])) {
-      pointer->wasBound = false;  // It stays with the feature, whatever that is called.
-      if (pointer->isInUse) noteLink(*pointer->holder);
-    }
-    for (const Held& instance : InstancesOf(*renamed[i])) {
-      if (!instance->isCopy) noteLink(*instance);
-    }
-    for (Held& copy : CopiesBelow(*renamed[i])) renamed.push_back(std::move(copy));
-  }
-  for (const Held& instance : InstancesOf(element)) {
-    if (instance->isCopy) SetOrigin(*instance, element.Origin());
-  }
-}
-
 void BindLinks(Store& holder, KIVPointedDocument* entry) {
   for (const Held& standIn : StandInsOf(holder, entry)) {
     if (standIn->life != Life::Gone) Bind(holder, *standIn, IN_SESSION);
-  }
-}
-
-void FollowLooseLinks() {
-  for (const auto& [serial, link] : std::exchange(World::Get().looseLinks, {})) {
-    const auto& [holder, standIn] = link;
-    if (standIn->life != Life::Gone) Bind(*holder, *standIn, IN_SESSION);
-    const bool isStillLost = standIn->life != Life::Gone && StandInOf(*standIn).isDeleted;
-    if (isStillLost) World::Get().looseLinks.insert({serial, link});
   }
 }
 

@@ -6,8 +6,6 @@
 // stand-in: a Feature without type that holds the link. Binding moves instances and pointers from
 // the stand-in to the feature, and unloading moves them back.
 
-#include <set>
-
 #include "platform/feature/store/Life.h"
 #include "platform/feature/store/Store.h"
 
@@ -60,41 +58,8 @@ void SetFlavor(Feature& feature, int flavor);
 /// The last live feature in its chain of references.
 Feature& EndOfChain(Feature& feature, int flavor = DEFAULT_PRIORITY);
 
-/// A copy that has lost its element.
-inline bool IsDetached(const Feature& copy) { return !copy.reference; }
-/// Whether the copy's element has lost its identity to another one, rather than being merely
-/// removed.
-bool HasExchangedElement(const Feature& copy);
 /// What the feature shows, or would show, for that origin; makes the copies on the way.
 Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin);
-void AttachCopy(Feature& copy, Feature& element);
-/// It loses its element, and so do the copies below it. Those that never had data go.
-void Detach(Feature& copy);
-/// The element was a copy, and has gone after its father got another reference. Should that never
-/// be saved, it is back as that copy. So those in other documents wait for it under that identity.
-void LeaveToFormer(const Feature& element);
-/// After its reference has changed: the copies below it and below its instances look for their
-/// elements again.
-void Reattach(Feature& feature);
-/// The same for one copy that has come, and for those that may have waited for it. Its neighbours
-/// are left alone: often they come by the thousand.
-void ReattachCopy(Feature& copy);
-/// An undo, a redo or the start-up of a document may have brought elements that were away when
-/// their copies were loaded.
-void ReattachLostCopies();
-/// The same for those of some elements, whose identities others have got.
-void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins);
-/// It gives up the identity by which loads have found it for copies. These look for whoever has
-/// that at the end of the undo.
-void ReleaseLoadedCopies(Feature& element);
-/// Which pointers are released: all, or only those that a link has led there.
-enum class Release { All, Bound };
-/// Pointers from other documents lead to whoever has the identity that their file names. Call this
-/// before the element gives its own up, and FollowLooseLinks when everything is in its place again.
-void ReleaseForeignPointers(Feature& element, Release which = Release::All);
-void FollowLooseLinks();
-/// Its origin has changed, and so has that of its copies.
-void SpreadOrigin(Feature& element);
 
 void BindLinks(Store& holder, KIVPointedDocument* entry);
 /// The holder's references and pointers into the target fall back to stand-ins. Null: those of all.

@@ -7,6 +7,7 @@
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Links.h"
+#include "platform/feature/store/Reattaching.h"
 #include "platform/feature/store/Values.h"
 
 namespace kiv_feature {
@@ -107,8 +108,7 @@ bool IsUnsettled(const Feature& feature) {
 
 bool KeySet::Has(const Key& key) const {
   if (m_isAll) return true;
-  return std::any_of(m_keys->begin(), m_keys->end(),
-                     [&](const KIVISpecAttrKey_var& each) { return AsKey(each) == &key; });
+  return std::ranges::any_of(*m_keys, [&](const auto& each) { return AsKey(each) == &key; });
 }
 
 KIVListValKIVISpecAttrKey_var KeysOf(const KIVListValKIVISpecAttribute_var* attributes,

@@ -1,0 +1,107 @@
+#pragma once
+
+// Copies that have lost their element, and pointers that have lost their target: what the store
+// remembers of them, and how they find it again.
+//
+// A user moves a bolt in one pump of Line.KIVProduct. That is stored there, in a copy whose element
+// is the bolt in Pump.KIVProduct. Somebody deletes or replaces the bolt; Line is saved, closed and
+// opened meanwhile; then an undo, a redo, a paste or a close of Pump without a save brings the bolt
+// back. What the user did must be there again, and must not go to another bolt.
+//
+// A copy keeps the identity of its element as its origin. By that it searches whenever its father
+// gets a reference, when an element with that origin is asked for, and after each undo and redo.
+//
+// What is remembered meanwhile, and a test that fails without it:
+//
+//   mark               set by                                cleared by
+//
+//   of a copy:
+//   lostElement        Reattach, when the father's new       Reattach, when it finds an element
+//                      reference lacks the element
+//     Histories.ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackMeanwhile
+//   wasAttachedByLoad  Reattach, when it finds an element    TakeLoadedCopiesAlong
+//                      that has come without the copy
+//     Links.ACopyFollowsAnExchangeThatItMissed
+//   isLeftOver         LeaveToFormer, PutInAsCopy, a load    Reattach, when it finds an element
+//     Links.WhatWasSaidOfARemovedElementIsSavedAsLongAsThatCanComeBack
+//
+//   of an element that was removed:
+//   isInFile           loading and saving                    the save that leaves it out
+//     Histories.WhatAnUndoElsewhereBringsBackIsStillToBeSaved
+//   isBuried           Bury, when no undo brings it back     never: that save ends the element
+//     Links.ASavedCopyOfAFileEndsNothingThatWasSaidOfElementsInTheOriginal
+//
+//   of a pointer from another document, and of the stand-in that it leads to meanwhile:
+//   wasBound           a link that finds its target          SpreadOrigin
+//     Links.WrittenAgainAsTheyAreStayWithThePlaceThatTheyName
+//   isDeleted          StandInFor, for a deleted target      the close of the target's document
+//     (a deleted target must not be reported as lost)
+//
+//   list in World      filled by                             emptied by
+//
+//   lostCopies         AwaitElement                          ReattachLostCopies, after a replay
+//     Links.ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheUndo
+//   looseLinks         ReleaseForeignPointers, StandInFor    FollowLooseLinks, after a replay
+//     Links.FromOtherDocumentsLeadToWhateverTakesThePlaceOfTheirTarget
+//   idsInClipboard     KIVSpecSuccession::Keep, after a cut  the end of that succession
+//     Clipboard.AnAssemblyThatIsClosedDuringThePasteStillHasWhatItSaidOfThePart
+
+#include <set>
+
+#include "platform/feature/store/Life.h"
+#include "platform/feature/store/Store.h"
+
+namespace kiv_feature {
+
+/// A copy that has lost its element.
+inline bool IsDetached(const Feature& copy) { return !copy.reference; }
+/// Whether the copy's element has lost its identity to another one, rather than being merely
+/// removed.
+bool HasExchangedElement(const Feature& copy);
+/// Whether an undo, a paste or a close without a save may bring back the element of a copy that was
+/// loaded without it.
+bool MayElementComeBack(const Feature& copy);
+
+/// The copy searches for its element at the end of the next undo or redo.
+inline void AwaitElement(Feature& copy) { World::Get().lostCopies[copy.serial] = &copy; }
+/// For a feature that has come back: the same for those copies below it whose elements were
+/// exchanged meanwhile. A copy that was there at the exchange has a successor.
+void AwaitExchangedElements(const Feature& father);
+
+void AttachCopy(Feature& copy, Feature& element);
+/// It loses its element, and so do the copies below it. Those that never had data go.
+void Detach(Feature& copy);
+void DetachBelow(const Feature& father);
+/// After its reference has changed: the copies below it and below its instances look for their
+/// elements again.
+void Reattach(Feature& feature);
+/// The same for one copy that has come, and for those that may have waited for it. Its neighbours
+/// are left alone: often they come by the thousand.
+void ReattachCopy(Feature& copy);
+/// An undo, a redo or the start-up of a document may have brought elements that were away when
+/// their copies were loaded.
+void ReattachLostCopies();
+/// The same for those of some elements, whose identities others have got.
+void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins);
+
+/// Call this before an element becomes a copy, or ceases to be one. Its copies that a load has
+/// attached go along with it from now on, as if they had always been there. Its own document
+/// records that, and can undo it also when those that hold the copies have been closed.
+void TakeLoadedCopiesAlong(const Feature& element);
+/// The element gives up the identity by which loads have found it for copies. At the end of the
+/// undo these look for the feature that has that identity then.
+void ReleaseLoadedCopies(Feature& element);
+/// The element was a copy, and has gone after its father got another reference. Should that never
+/// be saved, it is back as that copy. So those in other documents wait for it under that identity.
+void LeaveToFormer(const Feature& element);
+/// The origin of the element has changed, and so does that of its copies.
+void SpreadOrigin(Feature& element);
+
+/// Which pointers are released: all, or only those that a link has led there.
+enum class Release { All, Bound };
+/// Pointers from other documents lead to whichever feature has the identity that their file names.
+/// Call this before the element gives its own up, and FollowLooseLinks when all is in place again.
+void ReleaseForeignPointers(Feature& element, Release which = Release::All);
+void FollowLooseLinks();
+
+}  // namespace kiv_feature
