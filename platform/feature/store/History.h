@@ -18,8 +18,9 @@ using Entry = KIVSpecEntry;
 bool IsRecording(const Store& store);
 /// The open step has made it, and removes it when undone.
 bool IsNewInOpenStep(const Feature& feature);
-/// The same, and the first text that it gets now needs no entry: no record of a program could see
-/// it without.
+/// The same, and it has no value yet, nor has a program registered a record since it was made. Then
+/// the first text that it gets needs no entry, for no replay could see the feature without that
+/// text. The naming of components relies on this: see KIVSpecGoesWithStep.
 bool GoesWithFirstText(const Feature& feature);
 /// Appends the entry to the open step. Only while IsRecording.
 void Record(Store& store, std::unique_ptr<Entry> entry);

@@ -495,6 +495,26 @@ TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
   KIVSetClock({});
 }
 
+TEST_F(Histories, TheFirstTextOfANewFeatureNeedsARecordOnlyWhenAProgramHasRegisteredOne) {
+  struct Silent : KIVSpecModification {};
+  Node first, second;
+  const auto make = [&] { return StartUp("Note")->Instanciate("", ContainerOf(lineDocument)); };
+  Do([&] {
+    first = make();
+    EXPECT_TRUE(KIVSpecGoesWithStep(first.Get()));
+    EXPECT_OK(first.SetText("text", "first"));
+    EXPECT_FALSE(KIVSpecGoesWithStep(first.Get()));
+    second = make();
+    EXPECT_OK(KIVSpecGetCurrentTransaction(line)->Register(KIVNew<Silent>()));
+    EXPECT_FALSE(KIVSpecGoesWithStep(second.Get()));
+    EXPECT_OK(second.SetText("text", "second"));
+  });
+  EXPECT_FALSE(KIVSpecGoesWithStep(line.Get()));
+  ASSERT_OK(lineDocument->Undo());
+  ASSERT_OK(lineDocument->Redo());
+  EXPECT_EQ(first.Text("text") + second.Text("text"), "firstsecond");
+}
+
 TEST_F(Histories, ARecordThatThrowsDoesNotStopTheReplay) {
   struct Throwing : KIVSpecModification {
     void mRefuse(KIVSetSpec&) override { throw std::runtime_error("on purpose"); }
