@@ -33,8 +33,9 @@ void KIVSpecReaim(KIVISpecObject* feature,
 HRESULT KIVSpecRebase(KIVISpecObject* instance, KIVISpecObject* reference,
                       const std::function<KIVISpecObject_var(KIVISpecObject* element)>& replace);
 
-/// What the source owns, at every level, hands its identities to the corresponding elements of a
-/// clone in another document. Who finds the clone in the place of the source finds them again.
+/// For a clone in another document that takes the place of the source: the elements of the clone,
+/// at every level, get the identities of those of the source. So links into the source lead to the
+/// clone's elements.
 void KIVSpecTakeIdentities(KIVISpecObject* clone, KIVISpecObject* source);
 
 /// Other documents, open or closed, name a feature by its identity. One that is made anew in the
@@ -47,7 +48,7 @@ class KIVSpecIdentity {
   /// A copy has none.
   bool IsKnown() const { return m_id.number != 0; }
 
-  /// Whoever the father owns that has it now.
+  /// The feature below the father that has the identity now; empty when there is none.
   KIVISpecObject_var FindBelow(KIVISpecObject* father) const;
 
   /// Does nothing while the predecessor is there. Undoable.
@@ -57,8 +58,8 @@ class KIVSpecIdentity {
   KIVFeatureId m_id;
 };
 
-/// One feature takes the place of another, and everything that was said about that place, in the
-/// father's own document and in those that show a copy of it, holds for the new one. Undoable.
+/// One feature takes the place of another. All that users have stored for the former one, in its
+/// own document and in assemblies that show a copy of it, holds for the new one. Undoable.
 ///
 ///     const KIVSpecSuccession succession(valve, newReference, {});
 ///     // take the old one out of its father's list
@@ -70,9 +71,9 @@ class KIVSpecSuccession {
   /// Makes the successor, a feature without father, from the reference, with all that the
   /// predecessor has of its own: values, elements, extensions, and what lies in its copies, as far
   /// as the reference shows an element of the same origin or name. The attributes in `left` stay
-  /// behind, and pointers through them or at what they own are the caller's. So does each copy of
-  /// the predecessor get its successor. One in another document keeps these and the rest as well,
-  /// partly unseen, for the exchange may never be saved.
+  /// behind, and pointers through them or at what they own are the caller's. Each copy of the
+  /// predecessor gets a successor in the same way. A copy in another document keeps all that it
+  /// has, partly unseen, for the user may close the predecessor's document without a save.
   KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
                     const KIVListValKIVISpecAttrKey_var& left);
   /// Takes away what found no place.
@@ -85,8 +86,8 @@ class KIVSpecSuccession {
   static std::unique_ptr<const KIVSpecSuccession> Keep(KIVISpecObject* predecessor,
                                                        KIVISpecObject* clone,
                                                        const KIVListValKIVISpecAttrKey_var& left);
-  /// With `asItWas` the successor has what the predecessor itself had, and not what a copy of it
-  /// said, should the clone have been made of one.
+  /// The clone may have been made of a copy, with the values that this had. With `asItWas` the
+  /// successor has those of the predecessor itself.
   std::unique_ptr<const KIVSpecSuccession> PassOn(KIVISpecObject* successor, bool asItWas) const;
 
   /// Empty when one of the arguments was no live feature.

@@ -29,13 +29,14 @@ class Change : public Entry {
   void ListTouched(FeatureList& touched) const override { touched.push_back(m_holder); }
 
   Feature& Holder() const { return *m_holder; }
-  /// Whether it must be recorded even for a feature that the step has made. Undo removes that one
-  /// with all it has, and redo brings it back so: only what the rest of the step may look at
-  /// meanwhile has to go back and forth.
+  /// Whether it must be recorded even when the same step has made the feature. The undo of that
+  /// step removes the feature with all its values, and the redo brings it back with them. So only
+  /// those values have to go back and forth that other entries of the step may look at meanwhile.
   virtual bool MattersDuringReplay() const { return true; }
 
  protected:
-  /// With its number, a copy stays in memory for the history whatever becomes of its element.
+  /// A copy that has a number stays in memory when its element goes, so that the history can replay
+  /// this.
   Change(Feature& holder, std::int32_t timeStamp) : m_holder(&holder), m_timeStamp(timeStamp) {
     Number(holder);
   }
@@ -100,8 +101,9 @@ class RemovalChange : public Change {
     if (feature.isCopy) m_listStamp = NextStampOf(*feature.father, *feature.role);
   }
 
-  /// This entry was the only way back for a feature that it has removed. Not so for a copy: a
-  /// synchronization brings that back, and what gives its place away removes it anew.
+  /// This entry was the only way back for a feature that it has removed. Not so for a copy: the
+  /// user may synchronize its father, and AdoptAsCopy records a removal of its own
+  /// (Histories.ARemovalFromAnInstanceIsBackAfterTheUndoOfWhatGaveItsPlaceAway).
   ~RemovalChange() override {
     Feature& feature = Holder();
     if (m_isOfCopy || m_isRemoved) return;
@@ -120,8 +122,8 @@ class RemovalChange : public Change {
   }
 
  private:
-  /// Another element that comes or goes brings a new stamp along. A copy has no place in the list
-  /// that could do so.
+  /// When an own element comes or goes, PlaceChange gives the father's list a new stamp. A copy
+  /// does not stand in that list, so this entry does it.
   void SwapListStamp(Feature& father, const Key& role) {
     Slot& slot = father.MakeSlot(role);
     std::swap(slot.stamp, m_listStamp);
@@ -143,7 +145,7 @@ class CreationChange final : public RemovalChange {
   void Swap(Feature& feature) override {
     RemovalChange::Swap(feature);
     if (!feature.isRemoved || !feature.father || feature.isCopy) return;
-    NoteChanged(*feature.father);  // It got that father without a record.
+    NoteChanged(*feature.father);  // It came there outside a transaction.
     LeaveFather(feature);
   }
 };
@@ -170,8 +172,9 @@ class ValueChange final : public Change {
     m_slot.stamp = NextStampOf(holder, key);
   }
 
-  /// Pointers, names and states do, but for a name given at once; positions and measures do not.
-  /// But a slot that stays while an earlier one goes and comes back would change places with it.
+  /// Pointers, texts and states do, but for the first text of a new feature; positions and measures
+  /// do not. But when the feature has other slots, these are made anew by a redo, and would then
+  /// come after a slot that has no entry.
   bool MattersDuringReplay() const override {
     if (m_slot.key->HoldsTexts()) return !GoesWithFirstText(Holder());
     const auto isOther = [this](const Slot& slot) { return slot.key != m_slot.key; };
@@ -213,8 +216,8 @@ class ValueChange final : public Change {
   Slot m_slot;
 };
 
-/// A text that is put back at once takes the latest write back, so that a name that was refused
-/// leaves no step.
+/// When a program writes a text and then the former one again, as for a name that was refused, the
+/// second write takes the entry of the first one back. So the two leave no step.
 bool TakeBackLatest(const Feature& holder, const Slot& slot) {
   if (!slot.key->HoldsTexts() || !IsRecording(*StoreOf(holder))) return false;
   Entry* const latest = LatestEntry();
@@ -234,7 +237,7 @@ class StateChange final : public AttributeChange {
  private:
   void Swap(Feature& holder) override {
     Slot& slot = SwapStamp();
-    // Whether there is a value belongs to the changes of that.
+    // ValueChange swaps the other bits, which tell whether there is a value.
     const int swapped = m_key.Owns() ? UINT8_MAX : Slot::kDeclaration;
     const int difference = (slot.state ^ m_state) & swapped;
     slot.state ^= difference;
@@ -250,7 +253,7 @@ class StateChange final : public AttributeChange {
   std::uint8_t m_state;
 };
 
-/// Holds the entry while it is not in the list.
+/// Inserts a pointer into a list, or takes one out. Holds the pointer while it is not in the list.
 class PointerChange final : public AttributeChange {
  public:
   PointerChange(Feature& holder, const Key& key, int index, std::unique_ptr<Pointer> pointer)
@@ -321,8 +324,9 @@ class PlaceChange final : public AttributeChange {
     return element.father == &holder && (element.isCopy || element.role == &m_key);
   }
 
-  /// Somebody may have asked for the copy that this one is to become. If this one was made without
-  /// its element, that may have been loaded since.
+  /// The copy that the father has already made for the same element, because a program has asked
+  /// for it meanwhile; else null. When `element` was made while its father's reference was not
+  /// loaded, its own reference is found there by name.
   Feature* OtherCopy(const Feature& father, const Feature& element) const {
     const bool hasReference = element.reference && StoreOf(*element.reference);
     const Feature* const copied =
@@ -364,8 +368,9 @@ class PlaceChange final : public AttributeChange {
     const bool willBeCopy = next.kind == Standing::Copy;
     const bool converts = element.isCopy != willBeCopy;
 
-    // Somebody else gets the place that other documents name. Who has pointed at the element before
-    // it had that place goes along.
+    // Another element gets the place that other documents name. Pointers that a link has led there
+    // stay with the place; those written before the element had it follow the element
+    // (Links.WrittenAgainAsTheyAreStayWithThePlaceThatTheyName).
     if (element.isCopy && next.kind == Standing::Outside) {
       ReleaseForeignPointers(element, Release::Bound);
     }
@@ -440,8 +445,8 @@ class ReferenceChange final : public Change {
   bool m_hasOther;
 };
 
-/// Where a removed feature loses its identity, its copies keep it as their origin: all come back
-/// together when this is undone.
+/// Exchanges the identities of two features. When a removed feature loses its identity, its copies
+/// keep that as their origin: all come back together when this is undone.
 class IdChange final : public Change {
  public:
   IdChange(Feature& feature, KIVFeatureId id) : Change(feature), m_id(id) {}
@@ -450,7 +455,8 @@ class IdChange final : public Change {
   void Swap(Feature& feature) override {
     const KIVFeatureId former = feature.id;
     Feature* const other = StoreOf(feature)->members.Find(m_id.number);
-    // Who points at it before it first gets that identity means it, whatever it is called.
+    // Pointers written before the feature first gets that identity mean the feature, and stay. At
+    // an undo or redo they may mean the identity, and look for the feature that has it.
     if (KIVSpecGetUndoRedoMode()) ReleaseForeignPointers(feature);
     if (other && other != &feature) ReleaseForeignPointers(*other);
     ExchangeIds(feature, m_id);
@@ -466,7 +472,8 @@ class IdChange final : public Change {
     }
   }
 
-  /// Whoever has the identity now also has what other documents save of their copies.
+  /// What other documents have saved for copies of the removed feature belongs to copies of the
+  /// feature that has its identity now.
   static void RefreshAllCopiesOf(const Feature& removed) {
     ForEachCopyOf(removed, [](Feature& copy) {
       if (copy.wasAttachedByLoad) AwaitElement(copy);

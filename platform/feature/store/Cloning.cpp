@@ -18,7 +18,8 @@ namespace {
 using Replace = std::function<Feature*(Feature&)>;
 using Levels = std::vector<Feature*>;
 
-/// It is there, though perhaps unseen while its element is out of reach, or removed elsewhere.
+/// Neither removed in its own document nor Gone. It may be unseen, while its element is not loaded,
+/// or removed in another document.
 bool IsPresent(const Feature& feature) { return feature.container && feature.life < Life::Removed; }
 
 bool IsUnseen(const Feature& feature) { return !feature.IsAlive() && IsPresent(feature); }
@@ -112,9 +113,10 @@ class Cloner {
     if (&from != &to) CopyDataOfCopies(levels, to);
   }
 
-  /// From now on, all that documents other than this one say comes along, as it would have stayed
-  /// in their files had they been closed. For elements that the successor lacks it is unseen:
-  /// should the exchange never be saved, they are back at the next open.
+  /// From now on, all that copies in documents other than `changed` have stored comes along, even
+  /// for elements that the successor lacks. That is unseen. But should the user close `changed`
+  /// without a save, the former elements are back at the next open, and what was stored for them is
+  /// needed (Links.AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone).
   void KeepAllOutside(const Store& changed) { m_changed = &changed; }
   bool KeepsAllOf(const Feature& feature) const {
     return m_changed && m_changed != StoreOf(feature);
@@ -165,7 +167,8 @@ class Cloner {
   bool StaysBehind(const Key& key, const Feature& holder) const {
     return m_left.contains(&key) && !KeepsAllOf(holder);
   }
-  /// What is unseen comes along in any case: nobody could look for the like in the new place.
+  /// An unseen element comes along in any case: the caller cannot see it, and so cannot look for
+  /// its counterpart in the new place.
   bool StaysBehind(const Feature& element) const {
     return StaysBehind(*element.role, element) && !IsUnseen(element);
   }
@@ -183,7 +186,8 @@ class Cloner {
     return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
   }
 
-  /// Properties and the like are not inherited, but a copy stands for its element.
+  /// All attributes that have a value on some level. Properties and the store's own attributes are
+  /// not inherited: they come from the first level and, while that is a copy, from its element.
   std::vector<const Key*> KeysToCopy(const Levels& levels) const {
     std::vector<const Key*> keys;
     std::unordered_set<const Key*> seen = {&SyncStampKey()};
@@ -265,7 +269,7 @@ class Cloner {
     for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
       for (const Held& copy : CopiesBelow(**level)) {
         if (StaysBehind(*copy) || !copy->isStored || !IsPresent(*copy)) continue;
-        // Nothing above shows what is away. Each level adds its own, the uppermost last.
+        // No instance shows a copy whose element is away. So each level adds those below itself.
         const bool isAway =
             copy->life == Life::Absent || (IsUnseen(*copy) && ChainBreaksOff(**level));
         Feature* const shown = isAway ? copy.Get() : Counterpart(*levels.front(), *copy);
@@ -282,7 +286,7 @@ class Cloner {
 
   void CopyDataOfCopy(Feature& shown, const Feature* element, Feature& to) {
     const Key& role = KeyOn(to, *shown.role);
-    // A namesake of what was removed is something else.
+    // Another element with the name of a removed one is not the same.
     const bool isRemoved = shown.life == Life::Absent;
     Feature* same = isRemoved ? SameByOrigin(to, shown) : Same(to, shown);
     if (!same && (KeepsAllOf(to) || ChainBreaksOff(to))) {
@@ -294,8 +298,9 @@ class Cloner {
     CopyData(shown, element, *same);
   }
 
-  /// The elements of a clone stand in the order of the original. What was cloned along with it,
-  /// though it has no father, is where the clone points instead.
+  /// Notes which element of a clone corresponds to which one of the original: they stand in the
+  /// same order. A feature without father that was cloned along is found where the clone points in
+  /// its place.
   static void Match(const Feature& from, const Feature& to, Heirs& heirs) {
     if (&from == &to) return;
     for (const Slot& slot : from.Slots()) {
@@ -550,8 +555,10 @@ struct KIVSpecSuccession::State {
     for (const auto& [source, clone] : cloner.Pairs()) ReaimOwnPointers(*clone, heirOf);
   }
 
-  /// The father's file may still have had it. That one stays, with all that points there, and gets
-  /// what it lacks: the file says nothing of elements that were made anew.
+  /// Puts the clone of a copy below its father. When the father's document was closed and opened
+  /// again since the user cut the element, it may show the former copy, from its file. That one
+  /// stays, with all that points at it, and gets what the clone has for elements that were made
+  /// anew.
   static void PutInPlace(Feature& copy, Feature& father, bool isReopened) {
     const Key* const role = copy.reference ? copy.reference->role : nullptr;
     const bool fits = role && copy.IsAlive() && father.IsAlive();
@@ -571,7 +578,7 @@ struct KIVSpecSuccession::State {
     return value && entry.index < value->Size() ? &value->Pointers()->At(entry.index) : nullptr;
   }
 
-  /// Unless somebody has aimed the pointer at something else meanwhile.
+  /// Aims the pointer at the successor, unless a program has aimed it at something else meanwhile.
   static void Redirect(const Entry& entry) {
     const Pointer* const pointer = PointerOf(entry);
     if (!pointer || !IsPresent(*entry.target)) return;
@@ -581,7 +588,8 @@ struct KIVSpecSuccession::State {
     (void)SetTarget(*entry.holder, *entry.key, entry.target, entry.index + 1);
   }
 
-  /// Once pointers from other documents have found the successor too.
+  /// A feature that went out of date with the predecessor does so with the successor. Call this
+  /// when the pointers from other documents have found the successor, too.
   static void GoOnWatching(const Entry& entry) {
     const Pointer* const pointer = entry.watched.empty() ? nullptr : PointerOf(entry);
     if (!pointer || pointer->target != entry.target) return;
@@ -700,7 +708,7 @@ void KIVSpecSuccession::TakePlaces() const {
   for (const State::Copy& copy : m_state->copies) {
     State::PutInPlace(*copy.clone, *copy.father, copy.isReopened);
   }
-  // What lies outside stays what it was, also for those who are closed.
+  // Elements in other documents keep their identities, for documents that are closed name them so.
   for (const auto& [source, clone] : m_state->cloner.Pairs()) {
     const bool isOwn = !source->isCopy && !clone->isCopy && IsPresent(*clone);
     if (isOwn && m_state->cloner.KeepsAllOf(*clone)) HandOver(source->id, *clone);

@@ -27,7 +27,7 @@ void CopyTable::Erase(const Feature& copy) {
   const std::span<Feature*> cells = Cells();
   std::size_t hole = Home(copy.Origin().number, cells);
   while (cells[hole] != &copy) hole = After(hole, cells);
-  // Whoever was pushed past the hole moves back into it, so that no search ends too early.
+  // A copy that was pushed past the hole moves back into it, so that no search ends too early.
   const std::size_t mask = cells.size() - 1;
   for (std::size_t at = After(hole, cells); cells[at]; at = After(at, cells)) {
     const std::size_t home = Home(cells[at]->Origin().number, cells);

@@ -43,10 +43,10 @@ struct ByNumber {
 using InstanceList = Sequence<Feature, BySerial>;
 using MemberList = Sequence<Feature, ByNumber>;
 
-/// For which attributes a feature, and all that it is made from, has nothing, so that its instances
-/// need not look: most questions of a walk over occurrences end here. Found out when somebody asks.
-/// NoteChange drops it, for all features at once; whatever changes the slots, the reference, the
-/// type or the life of a feature calls that.
+/// The attributes for which a feature, and all that it is made from, is known to have no value, so
+/// that its instances need not look: most questions of a walk over occurrences end here. `Cover`
+/// finds them out at the first question. NoteChange drops it, for all features at once; whatever
+/// changes the slots, the reference, the type or the life of a feature calls that.
 class Blanks : public KIVSlabAllocated {
  public:
   static void NoteChange(const Feature& feature);
@@ -105,6 +105,7 @@ struct Rare : KIVSlabAllocated {
   std::vector<CountedPointer> countedPointers;
   std::unique_ptr<StandIn> standIn;
   /// The serial of the element that a copy lost when its father got another reference; 0 for none.
+  /// See Reattaching.h.
   std::uint64_t lostElement = 0;
   bool skipsUpdate = false;
   bool thawsWhenBound = false;
@@ -114,8 +115,8 @@ struct Rare : KIVSlabAllocated {
 /// The component behind every feature; its interfaces are extensions of its late type.
 ///
 /// Until it is Gone a feature keeps the reference it was made with, and the pointers between
-/// features are plain ones: whoever points at a feature can be found from it, and is corrected when
-/// it goes. Only the undo history and running code hold further references.
+/// features are plain ones: a feature knows all that point at it, and they are corrected when it
+/// goes. Only the undo history and running code hold further references.
 class Feature final : public KIVBaseUnknown {
  public:
   /// A start-up has no container; a stand-in has no type either.
@@ -190,7 +191,7 @@ class Feature final : public KIVBaseUnknown {
   /// The undo of the step in which it was made removes it, by itself or with its father.
   bool goesWithItsStep : 1 = false;
   bool isReached : 1 = false;  ///< By a walk that runs no foreign code and clears it again.
-  bool isInFile : 1 = false;   ///< As of the load or the latest save, or one of its identity is.
+  bool isInFile : 1 = false;   ///< Its file has it, or had another one of its identity.
   bool isBuried : 1 = false;   ///< See Bury.
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
@@ -200,13 +201,13 @@ class Feature final : public KIVBaseUnknown {
   bool isStored : 1 = false;
   bool isChanged : 1 = false;  ///< Its number is on the store's list for the next save.
   bool hasOwnName : 1 = false;
-  /// Was a copy until its father was plugged to another reference. Of a copy: another document has
-  /// removed its element or replaced what that lay in; it goes when that cannot come back.
+  /// An own element that was a copy until its father got another reference. Or a copy whose element
+  /// was removed or replaced in another document: see Reattaching.h.
   bool isLeftOver : 1 = false;
   bool isInLifeCycle : 1 = false;
   bool knowsItIsGone : 1 = false;
-  /// A copy that found its element by a load, or after an exchange that it missed. The history
-  /// knows nothing of that until the element becomes a copy, or ceases to be one.
+  /// A copy that found its element by a load, or after an exchange that it missed, of which the
+  /// history knows nothing. See Reattaching.h.
   bool wasAttachedByLoad : 1 = false;
 
   std::int64_t place = 0;  ///< Its number in its father's list; a copy keeps its origin here.
@@ -226,7 +227,8 @@ class Feature final : public KIVBaseUnknown {
   void Reallocate(std::size_t kept, std::span<Slot> added = {});
 };
 
-/// What has no instances is nobody's business: a new component drops nothing.
+/// Only instances use these notes. So a change of a feature without any, such as a new component,
+/// drops none.
 inline void Blanks::NoteChange(const Feature& feature) {
   if (feature.instances) ++s_age;
 }

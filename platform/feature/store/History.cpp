@@ -79,8 +79,9 @@ struct Step : KIVSlabAllocated {
   bool hasEffect = false;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;
-  /// Through which document it was undone or redone last, while nothing was done there since. With
-  /// the step the link may have gone that let this document do so.
+  /// The document in which the user undid or redid it last, until something else is done there. The
+  /// undo may have removed the link to the part where the step worked; this document finds the redo
+  /// all the same (Histories.AStepCanBeRedoneWhereItWasUndoneThoughItTookTheLinkAlong).
   KIVDocument_var replayedThrough;
 };
 
@@ -222,7 +223,8 @@ Stack::iterator NextStep(Stack& stack, Store& store) {
   return next;
 }
 
-/// What a step touched, by document: one walk for all who ask, and none when nobody does.
+/// The features that a step has touched, by document. Collected at the first question, and then for
+/// all documents.
 class TouchedFeatures {
  public:
   explicit TouchedFeatures(const Step& step) : m_step(&step) {}
@@ -392,7 +394,8 @@ void Close(KIVCommand*, int, void*) {
     dropped.push_back(std::move(step));
     return EndSteps(std::move(dropped));
   }
-  // Somebody must own it.
+  // A step without work of its own, such as a mere choice, counts as the work of all its documents:
+  // else no undo would find it.
   const auto isWork = [](const Step::Share& share) { return Means(share, KIVSpecStake::Work); };
   if (std::ranges::none_of(step->shares, isWork)) {
     for (Step::Share& share : step->shares) share.stakes = int(KIVSpecStake::Work);
@@ -475,8 +478,8 @@ bool GoesWithFirstText(const Feature& feature) {
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   const bool isMark = entry->IsOnlyMark();
   const bool isUpkeep = isMark && History::Get().upkeepScopes > 0;
-  // Without its feature, a mark is replayed as nothing; so others can keep the step, as with a
-  // choice.
+  // When the feature has gone, the replay of its mark does nothing. So the other documents can keep
+  // the step, as with a choice.
   const KIVSpecStake markStake = isUpkeep ? KIVSpecStake::News : KIVSpecStake::Choice;
   Step& step = OpenStepOf(store, isMark ? markStake : KIVSpecStake::Work);
   step.hasEffect = step.hasEffect || (!isUpkeep && !entry->IsInVain());
@@ -492,7 +495,7 @@ void DropLatestEntry() { History::Get().open->entries.pop_back(); }
 
 bool HasSteps(Store& store) {
   const History& history = History::Get();
-  // Whoever asks each of many joined documents would pass all the others every time.
+  // Else a question to each of many joined documents would walk over all the others every time.
   if (history.done.empty() && history.undone.empty()) return false;
   StoreSet stores(StoreSet::Which::Read);
   stores.Add(store);

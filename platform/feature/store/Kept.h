@@ -16,8 +16,8 @@ Feature* NamesakeInReference(const Feature& father, const Key& key, const Featur
 
 /// It was made while the reference is not loaded, and stands for the element of its name there.
 bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element);
-/// One that did so has left the holder. Its copies may be older, and go on waiting for the real
-/// one.
+/// `element` did so, and has left the holder. Copies of it that other assemblies show may be older
+/// than itself. They lose it, and wait for the element that it stood for.
 void ReleaseCopiesOf(const Feature& element, Feature& holder, const Key& key);
 
 /// The namesake may be of another type, which the copy takes. Nothing is recorded: the former

@@ -18,10 +18,8 @@ void Tell(Feature& feature, KIVComponentState from, KIVComponentState to) {
   KIVAttempt("A change of state", [&] { (void)feature.ChangeComponentState(from, to, nullptr); });
 }
 
-/// Their records tell whether it was removed.
-void NoteCopiesChanged(const Feature& feature) {
-  ForEachCopyOf(feature, NoteChanged);
-}
+/// In their files, the records of its copies tell whether the feature was removed.
+void NoteCopiesChanged(const Feature& feature) { ForEachCopyOf(feature, NoteChanged); }
 
 void SetLife(Feature& feature, Life life) {
   if ((feature.life >= Life::Absent) != (life >= Life::Absent)) NoteCopiesChanged(feature);
@@ -75,8 +73,8 @@ class Wave {
     }
   }
 
-  /// Whether copies without element are seen, and whether an undo may bring that, depends on where
-  /// the chain of references ends.
+  /// Copies that have lost their element. Whether they are seen, and whether an undo may bring the
+  /// element back, depends on where the chain of references of their father ends.
   void ReachOrphans(const Feature& instance) {
     for (const Held& copy : CopiesBelow(instance)) {
       if (copy->reference || copy->life == Life::Gone) continue;
@@ -97,7 +95,7 @@ class Wave {
     ReachDependents(feature);
     if (feature.life == Life::Gone) return;
     SetLife(feature, next);
-    if (LastSerial() != serial) ReachDependents(feature);  // Those told have asked for copies.
+    if (LastSerial() != serial) ReachDependents(feature);  // Extensions have asked for more.
   }
 
   HeldList m_back;
@@ -224,7 +222,8 @@ Life LifeAllowed(const Feature& feature) {
 
   const Feature* const element = feature.reference;
   if (!element) {
-    // An older file of its reference may lie there for a day: what the copy has must outlast that.
+    // The user may have an older file of the reference for a day, which lacks the element. What the
+    // copy has stored must outlast that.
     const bool isAway = above != Life::Alive || ChainBreaksOff(father);
     if (feature.isLeftOver) return std::max(above, isAway ? Life::Dormant : Life::Absent);
     return std::max(above, isAway && feature.role->isKept ? Life::Alive : Life::Dormant);
@@ -303,7 +302,7 @@ void Delete(Feature& feature) {
 bool Remove(Feature& feature) {
   if (!feature.IsAlive() || feature.IsLeaving()) return true;
   const Held keep(&feature);
-  if (feature.isInLifeCycle) {  // An override has asked the father to take it out.
+  if (feature.isInLifeCycle) {  // Its own `remove` has led here.
     Delete(feature);
     return true;
   }

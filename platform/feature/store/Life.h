@@ -5,8 +5,8 @@
 // Only the removal of the topmost feature is a change that the history knows of. That what it owns,
 // and its copies in all documents, go and come back with it follows from LifeAllowed.
 //
-// A removed feature stays in memory as long as anything there may bring it back: an undo or, see
-// Bury, a close without a save. So whoever asks for that looks whether it is there.
+// A removed feature stays in memory as long as an undo or, see Bury, a close without a save may
+// bring it back. So MayElementComeBack has only to look whether it is there.
 //
 // The states of a copy, and who leads there:
 //
@@ -34,6 +34,8 @@
 //   isLeftOver        it was a copy until Plug gave its father another reference. Now it is an own
 //                     element, till the next synchronization makes it a copy again or removes it
 //   goesWithItsStep   it was made in a step that is recorded, and whose undo removes it
+//
+// Reattaching.h lists the marks of copies whose element may come back.
 
 #include "platform/feature/store/Feature.h"
 
@@ -82,10 +84,12 @@ enum class Cause {
 };
 /// Tells its extensions that it goes for good, unless they know.
 void TellGone(Feature& feature);
-/// Makes it Gone, with what lies below it. Whoever points at it gets a stand-in or nothing.
+/// Makes it Gone, with what lies below it. Pointers at it from other documents lead to a stand-in
+/// then, those of its own document to nothing.
 void Purge(Feature& feature, Cause cause);
 /// For a removed feature that no undo brings back. While its file has it, a close without a save
-/// does, so it stays, with what other documents say of it. The save that leaves it out ends it.
+/// would, so the feature stays, and with it what other documents have stored for copies of it. The
+/// save that leaves it out of the file ends it.
 void Bury(Feature& removed);
 /// Gone, or buried with what lies above it: no undo concerns it any more.
 bool HasEnded(const Feature& feature);

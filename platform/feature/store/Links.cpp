@@ -32,7 +32,7 @@ bool NamesFeature(const KIVFeatureLink& link) {
   return !link.object.empty() && link.elements.empty();
 }
 
-/// Makes a stand-in that nobody uses any more go.
+/// Ends a stand-in that has neither instances nor pointers left.
 void Retire(Store& holder, Feature& standIn) {
   if (standIn.life == Life::Gone || HasInstances(standIn) || standIn.rare->firstPointer) return;
   const KIVFeatureLink& link = StandInOf(standIn).link;
@@ -40,7 +40,8 @@ void Retire(Store& holder, Feature& standIn) {
   holder.standIns[link.document].erase(NameWithinDocument(link));
 }
 
-/// An instance that the target was itself made from stays behind: no chain may close to a ring.
+/// The instances of the stand-in become instances of the target. One that the target was itself
+/// made from stays behind: no chain of references may close to a ring.
 void MoveInstances(Feature& standIn, Feature& target) {
   HeldList moved = InstancesOf(standIn);
   std::erase_if(moved, [&](const Held& instance) { return IsOrDerivesFrom(target, instance); });
@@ -64,19 +65,21 @@ void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {
   holder.host->ReportLostObject(standIn.link.document);
 }
 
-/// The way to a copy leads over references, which across documents may lead back to this link.
+/// To find a copy, the references above it are bound. Across documents these may need this very
+/// link, and a search within the search finds nothing.
 Feature* FindTarget(const Store* store, StandIn& standIn, int flavor) {
   if (!store || standIn.isBeingFound) return nullptr;
   const KIVScopedValue finding(standIn.isBeingFound, true);
   return FindFeature(*store, standIn.link.object, flavor);
 }
 
-/// A feature that has become a copy, or ceased to be one, is still found by its number.
+/// Whether the link still has the right form. A feature that has become a copy since, or ceased to
+/// be one, is found by its number all the same.
 bool IsNamedBy(const Feature& target, const KIVFeatureAddress& address) {
   return target.isCopy ? AddressOf(target) == address : address.size() == 1;
 }
 
-/// The next save writes their links anew.
+/// The target has another address now: the next save writes the links to it anew.
 void NoteUsersOf(const Feature& standIn, Store& holder) {
   for (const Pointer* pointer : PointersAt(standIn)) {
     if (!pointer->isInUse || !pointer->holder->isStored) continue;
@@ -108,7 +111,8 @@ void Bind(Store& holder, Feature& standIn, int flavor) {
   Retire(holder, standIn);
 }
 
-/// A copy sleeps because the chain of references of one of its fathers breaks off.
+/// A copy sleeps while the chain of references of one of its fathers leads to a document that is
+/// not loaded. Follows that chain, which may load it.
 void Wake(Feature& dormant, int flavor) {
   const Held keep(&dormant);
   bool& isBeingWoken = dormant.MakeRare().isBeingWoken;

@@ -37,7 +37,7 @@ Feature* Transfer(Store& from, Feature* target, Store& to);
 Feature* FindFeature(const Store& store, const KIVFeatureAddress& address, int flavor);
 
 /// Tries to bring a stand-in or a dormant copy within reach. May load documents, and so run any
-/// code; whoever led to a stand-in leads to the feature afterwards.
+/// code. The instances of a stand-in, and the pointers at it, lead to the feature afterwards.
 void Reach(Store& holder, Feature& target, int flavor);
 /// What a stand-in whose link names no feature leads to.
 KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature, int flavor);

@@ -36,9 +36,10 @@ void SetOrigin(Feature& copy, KIVFeatureId origin) {
   SpreadOrigin(copy);
 }
 
-/// When the father's reference goes and comes back, as in an undo and its redo, the copy may get
-/// the very element back that it lost. That is no load: the steps that follow take both along.
-/// Another element with that identity has come without the copy, as one that a load finds.
+/// For `lostElement` and `wasAttachedByLoad`. When the user undoes and redoes a change of the
+/// father's reference, the copy loses its element and gets the same one back: the steps of the
+/// history concern both. Any other element that it finds has come without the copy, as when a
+/// document is loaded.
 void NoteHowItIsAttached(Feature& copy, const Feature* element) {
   if (!element) {
     if (!copy.wasAttachedByLoad) copy.MakeRare().lostElement = copy.reference->serial;
@@ -68,8 +69,9 @@ void SetElement(Feature& copy, Feature* element) {
   SetOrigin(copy, element->Origin());
 }
 
-/// A copy without data that nobody else shows, or one whose element is merely removed, keeps the
-/// element it has: undo may make that the right one again.
+/// Whether the copy must look for another element. One without data and without copies of its own,
+/// or one whose element is merely removed, keeps what it has: an undo may make that the right one
+/// again.
 bool NeedsElement(const Feature& copy) {
   if (IsDetached(copy)) return true;
   const Feature* const owner = copy.reference->father;
@@ -128,8 +130,8 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
   for (const Held& instance : InstancesOf(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
-/// An undo may have exchanged the element for an earlier one of its identity or, where that counts,
-/// of its name.
+/// For a copy whose element has gone: gives it the one that has the identity now or, in an
+/// attribute that is `kept`, the name. An undo may have exchanged the two.
 void FollowElement(Feature& copy) {
   if (copy.isRemoved || !copy.father->IsAlive()) return;
   Feature* const source = copy.father->reference;
@@ -153,8 +155,9 @@ void FollowElement(Feature& copy) {
   }
 }
 
-/// Its element had taken the identity of another one, which its file still has, as that was never
-/// saved. The copy of that one waits for it here.
+/// Whether the copy's element took the identity of a former one in an exchange that was never
+/// saved. The copy of the former element waits below the same father, and goes on instead of this
+/// one (Links.AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone).
 bool HasFormer(const Feature& copy) {
   return copy.father && copy.father->copies.Find(copy.Origin().number, [&](const Feature& other) {
     return other.serial < copy.serial && other.Origin() == copy.Origin() && other.id.number &&
@@ -162,7 +165,8 @@ bool HasFormer(const Feature& copy) {
   });
 }
 
-/// Swaps `wasAttachedByLoad` of a copy: steps from before that load, undone later, release it again.
+/// Swaps `wasAttachedByLoad` of a copy: steps from before that load, undone later, release it
+/// again.
 class AttachmentChange final : public Entry {
  public:
   explicit AttachmentChange(Feature& copy) : m_copy(&copy) {}

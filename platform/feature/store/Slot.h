@@ -14,8 +14,8 @@ class Feature;
 struct Key;
 
 /// One entry of an attribute that points. It hangs in a ring on its target, also while only the
-/// undo history holds it: so it follows the target through unloading and binding, and keeps its
-/// turn.
+/// undo history holds it: so it follows the target when documents are unloaded and opened, and
+/// keeps its place among the others.
 struct Pointer {
   Pointer(Feature* holder, const Key* key, Feature* target) : holder(holder), key(key) {
     Aim(target);
@@ -34,7 +34,7 @@ struct Pointer {
   Pointer* next = nullptr;
   std::int64_t place = 0;
   bool isInUse = false;   ///< In a slot of its holder, rather than in the history.
-  bool wasBound = false;  ///< A link has led it here, rather than whoever wrote it.
+  bool wasBound = false;  ///< By a link, rather than written so. See Reattaching.h.
 };
 
 using PointerList = Sequence<Pointer, ByPlace>;

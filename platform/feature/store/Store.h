@@ -69,14 +69,13 @@ struct World {
   std::vector<Store*> newStores;  ///< Their documents were still being made when we last looked.
   /// By serial: the features that may have a frozen attribute or a removed copy.
   std::map<std::uint64_t, Feature*> unsettled;
-  /// Copies that have looked for their element in vain, though nothing was missing on the way to
-  /// it; those attached by a load whose element has gone since; those that came back without; and
-  /// those that stayed away when their father came back, as their element had been exchanged.
+  /// The copies that search for their element after the next undo or redo, by serial. See
+  /// Reattaching.h.
   std::map<std::uint64_t, Feature*> lostCopies;
-  /// By serial: stand-ins, with their holders, for what was deleted or gave up its identity.
-  /// Somebody else may have that by now, or it comes back with an undo.
+  /// By serial: stand-ins, with their holders, for features that were deleted or gave up their
+  /// identity. Another feature may have got it, or an undo brings the former one back.
   std::map<std::uint64_t, std::pair<Store*, Held>> looseLinks;
-  /// Of those that were cut: a paste may bring them back.
+  /// The identities of features that the user has cut: a paste may bring them back.
   std::multiset<KIVFeatureId> idsInClipboard;
   InstanceList flavored;  ///< The features whose flavor is not the default one.
   /// Every feature that is out of date by itself is here, among some that were. By late type, so
@@ -98,7 +97,8 @@ HeldList AllFeaturesOf(const Store& store);
 
 /// Gives it a number, unless it has one; its fathers first.
 void Number(Feature& feature);
-/// Gives it the identity, and whoever of its document has that number the former one.
+/// Gives the feature that identity. The feature of its document that has had it so far gets the
+/// former one.
 void ExchangeIds(Feature& feature, KIVFeatureId id);
 /// Enters a feature that has got its number into the lists of members, or takes it out.
 void Enlist(Feature& feature);
