@@ -7,8 +7,7 @@
 
 namespace {
 
-/// Between the two events by which the others learn that documents leave them. False when `close`
-/// failed.
+/// Runs `close` between the two events that tell the other documents of it. False when it failed.
 bool CloseAnnounced(const KIVListPtrKIVDocument& documents, const std::function<bool()>& close) {
   KIVSession* const session = KIVSession::GetPtrSession();
   DispatchCallbacks(session, KIVSession::UNLOAD, KIVNew<KIVBeginDocUnloadNotif>(documents));

@@ -137,7 +137,7 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
     StartUp(document, false);
     return S_OK;
   });
-  // A start-up that trips over the content has met a file that it cannot use.
+  // A start-up that throws has met content that it cannot use: the file counts as damaged.
   if (result == E_UNEXPECTED) return Fail(kDamaged, path);
   if (FAILED(result)) return result;
 

@@ -29,7 +29,8 @@ KIVContainer* KIVDocumentState::FindContainer(const KIVUnicodeString& identifier
 }
 
 void KIVDocumentState::MarkChanged() {
-  // What a start-up writes it writes again at the next open, so nobody need be asked to save it.
+  // What a start-up writes it writes again at the next open, so the user need not be asked to save
+  // it.
   if (stage != Stage::Open) return;
   dirty = 1;
   modified = KIVTime().GetTimeInSeconds();

@@ -24,8 +24,9 @@ bool HangsOnOthers(const KIVDocument& document) {
   return state.stage == Stage::Open && !state.isWanted && !document.HasEdits() && state.keeps == 0;
 }
 
-/// An entry without links keeps its document too, since undo may bring them back. But from the user
-/// who closes that, only while the history of the holder needs it.
+/// Whether an entry of the holder keeps its document in session. One without links does so too,
+/// since an undo may bring these back. But when the user closes that document, it only does while
+/// the history of the holder needs it.
 bool Keeps(const KIVPointedDocument& entry, const KIVDocument* closing) {
   if (entry.LinkCount() > 0 || entry.Target() != closing) return true;
   return std::ranges::count(closing->State().locks, &entry.Holder().document) > 0;
@@ -43,9 +44,10 @@ void WalkLinks(std::vector<KIVDocument*> pending, const KIVDocument* closing, Vi
   }
 }
 
-/// Of the documents that are reached from `abandoned`, those that nothing keeps, in the order in
-/// which they are reached. Documents that point at each other in a ring do not keep each other, nor
-/// do those whose undo needs each other. The user closes `closing`, and gives up its changes.
+/// The documents that can leave the session: of those that `abandoned` lead to, all that nothing
+/// keeps, in the order in which they are reached. Documents that point at each other in a ring do
+/// not keep each other, nor do those whose undo needs each other. The user closes `closing`, and
+/// gives up its changes.
 std::vector<KIVDocument*> FindOrphans(std::vector<KIVDocument*> abandoned,
                                       const KIVDocument* closing = nullptr) {
   std::vector<KIVDocument*> orphans;

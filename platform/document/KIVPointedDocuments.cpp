@@ -14,8 +14,8 @@
 
 namespace {
 
-/// The entries of all documents that wait, by file name: wherever a document is looked for, that
-/// stays the same.
+/// The entries that wait for their document, of all holders, by its file name: a document may lie
+/// in another folder than expected, but not under another name.
 struct WaitingEntries {
   std::unordered_map<KIVUnicodeString, std::vector<KIVPointedDocument*>> byFile;
   int toAssemblies = 0;  ///< See KIVAnyLinkToAssemblyWaits.
@@ -101,7 +101,8 @@ KIVDocId& KIVPointedDocument::Id() const {
 
 // Bound, or waiting
 
-/// Only the place that its file names beside the near one leaves that one to be mended.
+/// The entry gets another full path. With the former one, the path from the holder's folder is
+/// void, which the file named beside it.
 void KIVPointedDocument::MoveTo(const KIVUnicodeString& path) {
   if (path != m_name.path) m_nearPath = "";
   m_name.path = path;
@@ -187,10 +188,11 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
     entry->m_name = std::move(name);
     entry->Withdraw();
     entry->Wait();
-    // Nobody is told of one that comes and goes within an open: who missed it before still does.
+    // A document whose open has failed was never announced: its holders still miss it, and do not
+    // search for it again.
     if (!document.State().isOpening) entry->m_search = Search::NotTried;
-    // Who unloads a document does not want the next read to bring it back. The clipboard has only
-    // lost sight of it.
+    // When the user unloads a document, the next read of a link must not load it again. Only the
+    // clipboard still may.
     entry->m_isGivenUp = !entry->m_holder.IsClipboard();
   }
 }

@@ -80,7 +80,8 @@ Objects PlaceCopies(const Objects& copies, Objects* targets, const KIVFormat* fo
     placed.Append(target->Paste(offered, targets, format));
   }
   if (!placed.IsEmpty()) return placed;
-  // A target need not tell what it took: that has a father now or, when none has, an instance.
+  // A target may not tell which copies it took: these have a father now or, when none has, an
+  // instance.
   Objects used;
   for (const KIVISpecObject_var copy : outermost) {
     if (copy->GetFather()) placed.Append(copy);
@@ -159,7 +160,8 @@ Objects ImplementationCCP_SPEC::Paste(Objects& objects, Objects* targets, const 
     pasted = PlaceCopies(ListCopies(associations), targets, format);
     if (!pasted.IsEmpty()) Update(associations, format, targets);
   } catch (...) {
-    // A transaction will take all of it back; without one nobody else does.
+    // Within a transaction, this is taken back with the rest. Without one, the copies are removed
+    // here.
     const Objects copies = ListCopies(associations);
     if (!copies.IsEmpty() && !KIVSpecGetCurrentTransaction(KIVISpecObject_var(copies[1]))) {
       RemoveCopies(associations);

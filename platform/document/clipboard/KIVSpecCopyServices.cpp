@@ -21,8 +21,8 @@ KIVListPtrKIVISpecAttrKey OwningKeysOf(KIVISpecAttrAccess& access) {
   return owning;
 }
 
-/// An instance and a clone alike show their elements in the order of the source's. A copy that
-/// nobody has asked for yet has nothing that could matter.
+/// An instance and a clone alike show their elements in the order of the source's. A copy that was
+/// never asked for has no values of its own, and is left out.
 template <class Visit>
 void ForEachComponentPair(KIVISpecObject* source, KIVISpecObject* copy, Visit visit) {
   const KIVISpecAttrAccess_var from(source), to(copy);

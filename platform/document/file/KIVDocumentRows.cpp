@@ -24,7 +24,7 @@ KIVUuid UuidFrom(const std::string& text) {
   return uuid;
 }
 
-/// Where nobody is there to give flags, those of the file stay.
+/// The flags of the project. A container whose application is missing keeps those of its file.
 Flags CurrentFlags(KIVContainer& container) {
   const KIVIProjectFlag_var owner(&container);
   if (!owner) return container.Describe().storedFlags;

@@ -101,9 +101,10 @@ KIVFeatureId GetId(std::string_view& rest) {
   return {GetNumber(rest), GetFixed<std::uint32_t>(rest)};
 }
 
-/// In a file both marks of an update, of which a feature has one at most, say that a copy is left
-/// over. So a program that knows no such copies finds one that is out of date, and does not refuse
-/// the document. A copy that has a mark of its own keeps that.
+/// A feature is marked as out of date or as up to date, never as both. So a file says with both
+/// marks that a copy is left over. An older version of the program, which knows no such copies,
+/// finds one that is out of date, and does not refuse the document. A copy that has a mark of its
+/// own keeps that.
 std::uint8_t ExchangeLeftOver(std::uint8_t flags, bool isInFile) {
   constexpr int kMarks = KIVFeatureRecord::kOutOfDate | KIVFeatureRecord::kUpToDate;
   constexpr int kEither = KIVFeatureRecord::kLeftOver | kMarks;

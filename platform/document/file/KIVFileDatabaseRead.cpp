@@ -67,7 +67,7 @@ void CheckPages(KIVSqliteDatabase& database, std::int64_t fileSize) {
 void Put(KIVBlockQueue& queue, const KIVBlockRow& block) { queue.Put(block); }
 void Put(std::vector<KIVBlockRow>& list, const KIVBlockRow& block) { list.push_back(block); }
 
-/// For those who only want to know whether the blocks are sound.
+/// For a reader that only has to know whether the blocks are sound.
 struct NoBlocks {};
 void Put(NoBlocks&, const KIVBlockRow&) {}
 
@@ -131,8 +131,8 @@ void ReadInTransaction(const std::string& file, const Reader& read,
   FailForItChanges();
 }
 
-/// For a file that nobody can lock. Whoever writes it meanwhile is noticed by its identity or,
-/// where a share tells that late, by the sum.
+/// For a file on a disk without locks. When another program writes it during the read, its identity
+/// changes or, where a network share tells that late, its sum is wrong.
 void ReadWithoutLocks(const std::string& file, const Reader& read) {
   for (int attempt = 0; attempt < kMostAttempts; ++attempt) {
     const auto before = KIVFileIdentity::Of(file);
@@ -219,8 +219,8 @@ KIVFileHead ReadRows(const std::string& path, KIVFileSighting& seen, Blocks& blo
   return head;
 }
 
-/// Their UUIDs alone. Nobody has checked the pages, and damaged ones may lead in a ring: it ends
-/// once they have given more than the file can hold.
+/// Only the UUIDs of the documents that a file points at. The pages were not checked, and damaged
+/// ones may lead in a ring: the walk ends once it has found more than the file can hold.
 std::vector<KIVPointedRow> PeekAtPointed(KIVSqliteDatabase& database, std::int64_t fileSize) {
   constexpr std::int64_t kOtherColumns = 16;  // They take more in any sound row.
   std::vector<KIVPointedRow> rows;

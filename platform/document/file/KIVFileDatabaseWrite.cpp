@@ -79,8 +79,8 @@ void Commit(KIVSqliteDatabase& database, const KIVFileHead& head, std::uint64_t 
   database.Execute("COMMIT");
 }
 
-/// Nobody sees the file before it is complete and on the disk, so it needs no journal, and
-/// each block can go there as soon as it is made.
+/// Writes a new file under another name, which it loses when it is complete and on the disk. So it
+/// needs no journal, and each block can be written as soon as it is made.
 void Fill(const KIVScratchFile& file, bool isLasting, const KIVRowMaker& makeRows,
           std::int64_t save) {
   KIVSqliteDatabase database(file.Path(), KIVSqliteDatabase::Access::Alone);

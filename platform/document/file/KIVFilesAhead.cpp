@@ -10,7 +10,8 @@
 namespace {
 
 constexpr std::size_t kMostThreads = 3;
-/// Of files that nobody has taken yet. Some may never be, so a larger one waits for its reader.
+/// The most that is held of files that were read ahead and not asked for yet. Some never will be,
+/// so a larger file is left to the open that needs it.
 constexpr std::int64_t kMostBytes = 16 << 20;
 
 /// A file with a journal may need a rollback, which is left to the reader who needs the file: the

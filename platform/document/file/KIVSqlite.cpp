@@ -92,8 +92,8 @@ KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path, Access access)
   Execute("PRAGMA cell_size_check = ON");
 }
 
-/// SQLite takes a missing lock service for somebody who has locked the file, and would wait for
-/// him. But only where there are no locks does it fail to tell whether somebody has one.
+/// Where the disk has no locks, SQLite believes that another program has locked the file, and would
+/// wait for that one. But only there does it also fail to tell whether the file is locked.
 void KIVSqliteDatabase::CheckForLocks() {
   sqlite3_file* file = nullptr;
   Check(sqlite3_file_control(m_handle.get(), "main", SQLITE_FCNTL_FILE_POINTER, &file));
