@@ -35,7 +35,7 @@
 //   wasBound           a link that finds its target          SpreadOrigin
 //     Links.WrittenAgainAsTheyAreStayWithThePlaceThatTheyName
 //   isDeleted          StandInFor, for a deleted target      the close of the target's document
-//     (a deleted target must not be reported as lost)
+//     Links.ToAFeatureThatNothingBringsBackAreEmpty
 //
 //   list in World      filled by                             emptied by
 //

@@ -435,6 +435,13 @@ TEST_F(Links, WrittenAgainAsTheyAreStayWithThePlaceThatTheyName) {
   EXPECT_EQ(bolt.At("one"), pump2.At("ports"));
 }
 
+TEST_F(Links, ToAFeatureThatNothingBringsBackAreEmpty) {
+  const Node passing = pump.Add("ports", StartUp("Port"), "passing");
+  ASSERT_OK(line.Put("one", passing));
+  passing->remove(0);
+  EXPECT_EQ(line.Size("one"), 0);
+}
+
 TEST_F(Links, OutliveADeletionThatIsNotSaved) {
   ASSERT_OK(line.Put("one", bolt1));
   SaveAll();
