@@ -11,7 +11,7 @@
 
 namespace {
 
-/// The bound parameters that somebody holds, by feature and attribute.
+/// The bound parameters that are in use, by feature and attribute.
 struct BoundParms {
   using Address = std::pair<const KIVBaseUnknown*, const KIVISpecAttrKey*>;
   struct Hash {

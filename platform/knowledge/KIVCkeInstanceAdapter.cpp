@@ -17,7 +17,7 @@ struct AttributeAccesses {
   std::unordered_map<KIVUnicodeString, KIVIAttributeAccess_var> byLateType;
 };
 
-/// Empty for an unknown attribute, and for one whose access nobody supplies.
+/// Empty for an unknown attribute, and for one that no KIVIAttributeAccess reads.
 KIVIAttributeAccess_var AccessOf(const KIVIAttributesDescription& description,
                                  const KIVUnicodeString& name) {
   KIVAttributeInfos* copy = nullptr;

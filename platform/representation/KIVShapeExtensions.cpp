@@ -72,7 +72,7 @@ KIV_DEFINE_CLASS(KIVEShapeEvents, KIVExtIModelEvents, KIVDataExtension, "SHAPE",
 KIV_TIE(KIVIModelEvents, KIVEShapeEvents)
 KIV_TIE(KIVIModelFather, KIVEShapeEvents)
 
-/// An unload must not pass for a removal with those who listen.
+/// Listeners must not take an unload for a removal.
 class KIVEShapeLifeCycle final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVEShapeLifeCycle)
 

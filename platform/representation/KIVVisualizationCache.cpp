@@ -51,7 +51,7 @@ struct KnownStamps {
     bool IsOfThisDrawing() const { return drawing != 0 && drawing == KIVDrawing::Current(); }
   };
   std::unordered_map<KIVUnicodeString, Entry> ofDocument;
-  /// The documents that ever had a part number. Made when somebody first asks.
+  /// The documents that ever had a part number. Made at the first question.
   std::optional<std::unordered_map<KIVUnicodeString, std::unordered_set<KIVUnicodeString>>>
       byPartNumber;
 
@@ -150,7 +150,7 @@ HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& pa
   // The file stands for the stored document.
   if (opened == S_FALSE && !KIVVisualizationFile::IsAsStored(*document, stored)) return E_FAIL;
   const HRESULT written = KIVVisualizationFile::Write(*document, path);
-  // Whoever has locked the document meanwhile keeps it.
+  // The document stays when it has been locked meanwhile.
   if (opened == S_OK) (void)KIVIUnload_var(document)->Unload();
   if (written != S_OK) return written;
 
@@ -224,7 +224,8 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   path = FileName(document, stamp);
   if (IsCurrent(document, *written, path)) return S_OK;
   if (!produce) return E_FAIL;
-  // Saves a look into the parts of a library that nobody may write.
+  // The parts of a library lie in a folder that the user may not write: then they are not even
+  // read.
   if (!MayWriteBeside(path) && !WhenWritten(path) &&
       !KIVDocumentServices::GetDocumentInSession(id)) {
     return KIVCacheRefused;
@@ -300,7 +301,7 @@ std::vector<KIVUnicodeString> KIVVisualizationFile::FindParts(const KIVUnicodeSt
 }
 
 KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
-  // Nobody can have opened a file that was never found: that answer needs no disk.
+  // A visualization file that was never found is not open. So that answer needs no disk.
   auto& all = KIVSessionState<KnownStamps>().ofDocument;
   const auto entry = document ? all.find(document->GetIdentifier()) : all.end();
   if (entry == all.end() || !entry->second.head) return nullptr;
@@ -328,8 +329,8 @@ KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
   } else if (file) {
     return file;
   }
-  // Who asks for it is about to draw it, and the head does not tell whether the triangles are
-  // sound.
+  // The caller is about to draw it, and the head of the file does not tell whether its triangles
+  // are sound.
   const bool isOpen = KIVDocumentServices::GetDocumentInSession(path);
   if (!isOpen && !Read(path) && !MakeAgain(document, first)) return nullptr;
   return SUCCEEDED(KIVDocumentServices::Open(path, file, "cgr")) ? file : nullptr;

@@ -174,7 +174,9 @@ KIVListValKIVBaseUnknown_var RepresentationsOf(const KIVIProductRep_var& part) {
   return list ? *list : KIVListValKIVBaseUnknown_var();
 }
 
-/// Its own, then those that components may still have chosen it by: nobody else has them today.
+/// The names of a representation of the part: its present one, then its former ones, the latest
+/// first. A component may still have chosen it by one of these, unless another representation has
+/// that name today.
 KIVListValKIVUnicodeString NamesOf(const KIVIPrdRepresentation_var& representation,
                                    const KIVIProductRep_var& part) {
   KIVListValKIVUnicodeString names{representation->GetName()};
@@ -210,7 +212,7 @@ HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_va
     const KIVIDocId_var id = links.GetDocId(i);
     if (!id) continue;
     KIVDocument* source = nullptr;
-    // Whatever the cache says: nothing else will draw it.
+    // Also when parts are shown from the cache: the shape can only be drawn from its document.
     const HRESULT opened = KIVDocumentServices::Open(id, source);
     AppendTriangles(links.Attributes()->GetObject(links.Key(), i, IN_SESSION), triangles);
     if (source == &document) continue;

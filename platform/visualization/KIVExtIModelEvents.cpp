@@ -78,7 +78,7 @@ void KIVExtIModelEvents::Climb(unsigned long long climb, const Visit& visit) {
 }
 
 void KIVExtIModelEvents::Receive(const KIVNotification& notification) {
-  // First all who listen, then the calls: these may connect, disconnect and dispatch.
+  // First all listeners are collected, then called: a call may connect, disconnect and dispatch.
   std::vector<KIVNotificationDispatcher_var> listening;
   Climb(++climbs, [&](const KIVExtIModelEvents& events) {
     if (events.dispatcher_) listening.emplace_back(events.dispatcher_);
