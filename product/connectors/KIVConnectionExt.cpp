@@ -406,24 +406,22 @@ KIVRawCollint KIVConnectionExt::StampsOfFaces() {
   return stamps;
 }
 
-bool KIVConnectionExt::HasSeenItsFaces() {
-  const KIVRawCollint present = StampsOfFaces();
+bool KIVConnectionExt::HasSeen(const KIVRawCollint& faces) {
   KIVRawCollint known;
   (void)KIVSpecStructure::ReadIntegers(GetImpl(), kStamps, known);
-  if (known.Size() != present.Size()) return false;
-  for (int i = 1; i <= present.Size(); ++i) {
-    if (present[i] != known[i] && present[i] != kOutOfReach) return false;
+  if (known.Size() != faces.Size()) return false;
+  for (int i = 1; i <= faces.Size(); ++i) {
+    if (faces[i] != known[i] && faces[i] != kOutOfReach) return false;
   }
   return true;
 }
 
+/// An end that is out of reach keeps its stamp and is compared again when it is back. After a
+/// change at another one it has none: only with both can an application compute anything.
 void KIVConnectionExt::NoteFaces() {
-  KIVRawCollint present = StampsOfFaces(), known;
-  (void)KIVSpecStructure::ReadIntegers(GetImpl(), kStamps, known);
-  for (int i = 1; known.Size() == present.Size() && i <= present.Size(); ++i) {
-    if (present[i] == kOutOfReach) present[i] = known[i];  // compared again when it is back
-  }
+  const KIVRawCollint present = StampsOfFaces();
+  if (HasSeen(present)) return;
   const KIVISpecAttrAccess_var attributes(this);
   KIVISpecAttrKey* const key = attributes->GetAttrKey(kStamps);
-  if (key && present != known) (void)attributes->SetIntegerList(key, &present);
+  if (key) (void)attributes->SetIntegerList(key, &present);
 }

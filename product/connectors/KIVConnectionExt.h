@@ -101,7 +101,7 @@ class KIVConnectionExt final : public KIVIConnection,
 
   /// Whether no face at an end has changed since the last update of the connection, and no end has
   /// another face. A face that is not loaded counts as unchanged.
-  bool HasSeenItsFaces();
+  bool HasSeenItsFaces() { return HasSeen(StampsOfFaces()); }
   void NoteFaces();
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
@@ -126,6 +126,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void NoteEnds(const std::vector<PrdConnectorFamily>& families, int found);
   void CheckConsistencyOfProxiesAndConnectors(const std::vector<PrdConnectorFamily>& families);
   KIVRawCollint StampsOfFaces();
+  bool HasSeen(const KIVRawCollint& faces);
   void FinishEdit(bool hadSeenItsFaces);
 
   bool AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,

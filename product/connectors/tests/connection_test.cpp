@@ -623,6 +623,36 @@ TEST_F(JoinedLine, IsOutOfDateAfterAFaceHasChangedUnseenWhoeverUpdatesTheEnds) {
   EXPECT_THAT(AreUpToDate(), Each(true)) << "nothing has changed since";
 }
 
+TEST_F(JoinedLine, FromAnOlderFileIsOutOfDateUntilItsUpdateAndNothingElseIs) {
+  const KIVISpecAttrAccess_var joint(Joint());
+  Must(joint->Unset(joint->GetAttrKey("_ModifiersTS")));  // which had none
+  line.Reopen(folder);
+  const KIVISpecObject_var opened = Joint(), root = line.Root();
+  EXPECT_FALSE(opened->IsUpToDate());
+  EXPECT_TRUE(root->IsUpToDate());
+  application.Do([&] { root->Update(); });
+  EXPECT_FALSE(line.Document()->GetDirty()) << "who only looks has nothing to save";
+  opened->Update();
+  EXPECT_TRUE(opened->IsUpToDate());
+}
+
+TEST_F(Connection, IsOutOfDateAfterAnUpdateThatFoundOneChangedFaceWithoutTheOther) {
+  JoinBoth();
+  const KIVISpecObject_var joint = connection;
+  const auto update = [&] { application.Do([&] { joint->Update(); }); };
+  update();
+  for (const bool isChanged : {false, true}) {
+    Must(KIVIPrdGhost_var(cover)->Deactivate());
+    if (isChanged) application.Do([&] { Change(housingBox); });
+    update();
+    EXPECT_TRUE(joint->IsUpToDate());
+    Must(KIVIPrdGhost_var(cover)->Activate());
+    EXPECT_EQ(joint->IsUpToDate(), !isChanged);
+  }
+  update();
+  EXPECT_TRUE(joint->IsUpToDate());
+}
+
 TEST_F(JoinedLine, GetsANewEndInPlaceOfOneThatLeadsNowhere) {
   KIVISpecObject_var box;
   const std::function<void()> losses[] = {
