@@ -25,6 +25,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/loading/KIVPrdLoadServices.h"
@@ -399,9 +400,11 @@ Work PasteOnePartAsNew(Team& team) {
   };
 }
 
-/// Somebody reads the joints while their components are cut.
+/// Somebody reads the joints, and what the assembly publishes of their components, while these are
+/// cut.
 Work PasteJoinedOnesBack(Team& team) {
   const KIVIPrdDiscipline_var discipline = team.line.Root()->GetDiscipline("ASMGEOMETRY", true);
+  const KIVIPrdObjectPublisher_var publisher = team.line.Root();
   KIVListValKIVBaseUnknown_var bolts;
   std::vector<KIVIConnection_var> joints;
   const TestPart bolt("Bolt");
@@ -415,9 +418,22 @@ Work PasteJoinedOnesBack(Team& team) {
         KIVBaseUnknown_var::Adopt(
             KIVIPrdObjectPublisher_var(bolts[i + 1])->GetPublishedObject("Head")),
         "First");
+    KIVIConnector_var connector;
+    Must(KIVIPrdVConnectors_var(bolts[i + 1])->RetrieveConnector(connector.Out(), face, 4));
+    joints.back()->AddConnector(connector, "Second");
+    publisher->Publish(Name("Head", i), nullptr);
+    publisher->PublishLowerPublication(Name("Head", i), KIVIPrdObjectPublisher_var(bolts[i + 1]),
+                                       "Head");
   }
   Must(KIVSpecClipboard::Cut(bolts));
-  for (const KIVIConnection_var& joint : joints) (void)TakeList(joint->ListConnectors(nullptr));
+  for (const KIVIConnection_var& joint : joints) {
+    (void)TakeList(joint->ListConnectors(nullptr));
+    (void)KIVISpecObject_var(joint)->IsUpToDate();
+  }
+  for (const KIVISpecObject_var publication :
+       team.line.Container()->ListMembersHere("KIVIPrdPublication")) {
+    (void)publication->IsUpToDate();
+  }
   return [&team] {
     KIVListValKIVBaseUnknown_var pasted;
     Must(KIVSpecClipboard::Paste(team.line.Root(), nullptr, pasted));

@@ -22,6 +22,7 @@
 #include "product/paths/PrdPathHelpers.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 
@@ -291,6 +292,7 @@ HRESULT KIVPrdVirtualLinkAdapter::GetVirtualConnector(KIVIConnector*& connector,
     registration->LeaveIfStale(Path());
   }
 
+  const PrdPathWalk walk(this);
   KIVBaseUnknown_var object;
   KIVTechnoSteps steps;
   const HRESULT result = KIVISpecAttrTechno_var(this)->Resolve(key, &object.Out(), steps, nullptr);

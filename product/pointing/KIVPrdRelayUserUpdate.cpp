@@ -24,6 +24,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdUndoUpdateCache.h"
+#include "product/pointing/PrdMissingNames.h"
 
 namespace {
 
@@ -241,6 +242,7 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
 }
 
 bool KIVPrdRelayUserUpdate::StartWatch(Dependencies dependencies) {
+  const PrdPathWalk walk(this);
   const bool canCompare = SUCCEEDED(dependencies.result);
   m_hasLostTarget = !canCompare && HasLostTarget();
   if (canCompare) {
@@ -340,6 +342,7 @@ HRESULT KIVPrdRelayUserUpdate::BindToRelay(KIVBaseUnknown* product, int knownSta
 }
 
 KIVPrdRelayUserUpdate::Dependencies KIVPrdRelayUserUpdate::AskDependencies() {
+  const PrdPathWalk walk(this);
   KIVListValKIVBaseUnknown_var* modifiers = nullptr;
   Dependencies dependencies;
   int index = 0;
