@@ -8,6 +8,7 @@
 
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/representation/KIVGeometry.h"
 #include "platform/system/KIVTime.h"
 #include "platform/testing/ForEachSeed.h"
@@ -116,6 +117,17 @@ class Follower {
     }
     KIVIParmPublisher_var(m_line.Root())
         ->Append(KIVICkeParmFactory_var(m_line.Container())->CreateRelation("Sum", {length}));
+    const KIVISpecObject_var constraint = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                              .Instanciate("Contact", m_line.Container());
+    const KIVIConnection_var joint =
+        KIVIPrdDiscipline_var(m_line.Root()->GetDiscipline("ASMGEOMETRY", true))
+            ->CreateConnection("Joint", constraint, nullptr);
+    const auto join = [&](const char* target, const char* name) {
+      const KIVILinkableObject_var element = face(name);
+      joint->AddConnector(BoltOf(target)->AddConnector(element, nullptr), target);
+    };
+    join("Pump.1", "Face.2");  // as "Head"
+    join("Bolt.1", "Face.3");
   }
 
   // What is computed, and from what
@@ -153,14 +165,24 @@ class Follower {
     }
     return text;
   }
+  KIVISpecObject_var Head() const {
+    const KIVIConnector_var head = KIVBaseUnknown_var::Adopt(
+        KIVIPrdObjectPublisher_var(m_bolt.Root())->GetPublishedObject("Head"));
+    return head->GiveReferenceObject();
+  }
   /// The present "Head" of that bolt, as it is seen from a component.
   std::string HeadOf(const std::string& component, const char* from) const {
     const KIVIProduct_var viewer = FindBelow(m_line.Root(), from);
     if (!viewer) return kLost;
     if (const char* const reason = WhyNot(component); *reason) return reason;
-    const KIVIConnector_var head = KIVBaseUnknown_var::Adopt(
-        KIVIPrdObjectPublisher_var(m_bolt.Root())->GetPublishedObject("Head"));
-    return Describe(head->GiveReferenceObject()) + At(BoltOf(component), viewer);
+    return Describe(Head()) + At(BoltOf(component), viewer);
+  }
+  /// It does not matter where the bolts stand.
+  std::string JoinedFaces() const {
+    for (const char* const component : kTargets) {
+      if (const char* const reason = WhyNot(component); *reason) return reason;
+    }
+    return Describe(Head()) + Describe(KIVShapeServices::FindElement(Box(), "Face.3"));
   }
   KIVISpecObject_var Box() const { return KIVShapeServices::ListShapes(m_bolt.Document())[1]; }
   KIVICkeParm_var Length() const {
@@ -178,11 +200,15 @@ class Follower {
           {"shape on " + target, shapes[int(i) + 1], inputs[int(i) + 1], HeadOf(target, "Foot.1")});
     }
     for (const KIVISpecObject_var link : m_line.Container()->ListMembersHere("KIVIPrdLink")) {
+      if (IsFamily(link)) continue;
       const std::string target = link->GetName().ConvertToChar();
       results.push_back({"link to " + target, link, nullptr, HeadOf(target, "")});
     }
     for (const KIVISpecObject_var sum : m_line.Container()->ListMembersHere("KIVICkeRelation")) {
       results.push_back({"formula", sum, nullptr, std::to_string(Length()->AsInteger())});
+    }
+    for (const KIVISpecObject_var joint : ConnectionsOf(m_line.Root())) {
+      results.push_back({"joint", joint, nullptr, JoinedFaces()});
     }
     return results;
   }
