@@ -36,10 +36,14 @@ KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeStrin
   return KIVDocId::FullPath(KIVMakePath(folder, file));
 }
 
-/// Beside a document that uses this one and has a file; the working folder while none has.
+/// Beside the nearest document above this one that has a file; the working folder while none has.
 KIVUnicodeString FolderAmongUsers(const KIVDocument& document) {
-  for (const KIVDocument* const user : document.IsPointedBy()) {
-    if (HasFile(*user)) return KIVDocId::FolderOf(user->StorageName());
+  std::vector<const KIVDocument*> above{&document};
+  for (std::size_t i = 0; i < above.size(); ++i) {
+    for (const KIVDocument* const user : above[i]->IsPointedBy()) {
+      if (HasFile(*user)) return KIVDocId::FolderOf(user->StorageName());
+      if (std::ranges::find(above, user) == above.end()) above.push_back(user);
+    }
   }
   return "";
 }

@@ -84,9 +84,10 @@ TEST_F(Saving, GivesPointedDocumentsTheirFilesFirst) {
 }
 
 TEST_F(Saving, PutsANewDocumentBesideOneThatUsesIt) {
-  KIVDocument *line = New("Line"), *bolt = New("Bolt");
+  KIVDocument *line = New("Line"), *pump = New("Pump"), *bolt = New("Bolt");
   SaveAs(line, "Line");
-  Use(line, bolt);
+  Use(line, pump);
+  Use(pump, bolt);
   ASSERT_EQ(Services::Save(bolt), S_OK);
   EXPECT_EQ(bolt->StorageName(), PathOf("Bolt"));
 }
