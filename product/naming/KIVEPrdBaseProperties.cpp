@@ -99,12 +99,14 @@ class PartNumberVote final : public KIVPrdProviderFunctorBase {
 
   HRESULT operator()(KIVBaseUnknown* provider) override {
     if (const KIVIPrdPartNumberProvider_var voter = provider) {
-      voter->CanChangePartNumber(m_product, isAllowed);
+      unsigned char allowed = 1;
+      voter->CanChangePartNumber(m_product, allowed);
+      isAllowed = isAllowed && allowed;
     }
     return S_OK;
   }
 
-  unsigned char isAllowed = 1;
+  bool isAllowed = true;
 
  private:
   const KIVBaseUnknown_var m_product;

@@ -7,6 +7,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
+#include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
@@ -22,6 +23,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/naming/KIVHybridNameServer.h"
@@ -48,6 +50,20 @@ std::vector<std::string> Reported() {
   }
   return messages;
 }
+
+class SaysNo final : public KIVIPrdPartNumberProvider {
+  KIV_CLASS(SaysNo)
+  void CanChangePartNumber(KIVBaseUnknown*, unsigned char& allowed) override { allowed = 0; }
+};
+KIV_DEFINE_CLASS(SaysNo, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIPrdPartNumberProvider, SaysNo)
+
+class SaysYes final : public KIVIPrdPartNumberProvider {
+  KIV_CLASS(SaysYes)
+  void CanChangePartNumber(KIVBaseUnknown*, unsigned char& allowed) override { allowed = 1; }
+};
+KIV_DEFINE_CLASS(SaysYes, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIPrdPartNumberProvider, SaysYes)
 
 std::string SmallestFree(const std::vector<std::string>& names) {
   for (int number = 1;; ++number) {
@@ -542,6 +558,15 @@ TEST(PartNumbers, OneAdditionCanDoWithoutTheCheck) {
   EXPECT_THAT(ChildNamesOf(line.Root()), ElementsAre("Valve.1", "Valve.2"));
   EXPECT_TRUE(PrdPartNumberCheck());
   EXPECT_EQ(KIVPrdConflictNameCheckServerice::getConflictPartdocEnv(), "");
+}
+
+TEST(PartNumbers, OneProviderIsEnoughToRefuseANewOne) {
+  const TestAssembly line("Line");
+  const KIVIProviders_var providers(line.Document());
+  Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, KIVNew<SaysNo>()));
+  Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, KIVNew<SaysYes>()));
+  EXPECT_TRUE(FAILED(KIVIPrdProperties_var(line.Root())->SetPartNumber("Plant")));
+  EXPECT_EQ(line.Dump(), "Line\n");
 }
 
 TEST(Properties, EachChangeIsLoggedWithItsKindAndARefusedOneIsNot) {
