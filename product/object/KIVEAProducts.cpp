@@ -305,17 +305,21 @@ bool ConflictsOnlyWith(KIVError_var error, const std::unordered_set<KIVIProduct_
   return true;
 }
 
-/// CheckInsertion for each replacement. A new version of a part may have the part numbers of the
-/// old version and its components, when these are removed by the same command.
+/// CheckInsertion for each assembly that gets a replacement. A new version of a part may have the
+/// part numbers of the old version and its components, when these are removed by the same command.
 HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
                          const KIVIProduct_var& reference) {
   std::optional<Departure> departure;
+  std::unordered_set<KIVIProduct_var> checked;
   for (const KIVIProduct_var& old : leaving) {
     HRESULT result = KIVPrdDocServices::IsReplacePossibleForSafeSave(old);
     if (SUCCEEDED(result) && old->GetReferenceProduct() != reference) {
       result = PrdCheckExchange(old);
     }
-    if (SUCCEEDED(result)) result = CheckInsertion(old->GetFatherProduct(), reference);
+    const KIVIProduct_var father = old->GetFatherProduct();
+    if (SUCCEEDED(result) && checked.insert(father).second) {
+      result = CheckInsertion(father, reference);
+    }
     if (SUCCEEDED(result)) continue;
 
     const KIVError_var error = KIVError::KIVGetLastError(result);
