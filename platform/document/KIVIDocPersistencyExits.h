@@ -14,7 +14,8 @@ class KIVIDocPersistencyExits : public virtual KIVBaseUnknown {
   virtual HRESULT ExecuteAfterLoad(KIVDocument* document) = 0;
   /// May still change features.
   virtual HRESULT ExecuteBeforeSave(KIVDocument* document) = 0;
-  /// Follows every ExecuteBeforeSave, also when the file could not be written.
+  /// Follows every ExecuteBeforeSave, also when the file could not be written, or when a copy was
+  /// written under another name. The document is dirty while its own file is not up to date.
   virtual HRESULT ExecuteAfterSave(KIVDocument* document) = 0;
 };
 

@@ -99,7 +99,8 @@ class VaultExits final : public KIVIDocPersistencyExits {
   HRESULT ExecuteAfterLoad(KIVDocument*) override { return S_OK; }
   HRESULT ExecuteBeforeSave(KIVDocument*) override { return S_OK; }
   HRESULT ExecuteAfterSave(KIVDocument* document) override {
-    Vault::current->CheckIn(document->StorageName());
+    // Else the save has failed, or wrote a copy under another name.
+    if (!document->GetDirty()) Vault::current->CheckIn(document->StorageName());
     return S_OK;
   }
 };
