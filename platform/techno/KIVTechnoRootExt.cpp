@@ -45,8 +45,8 @@ HRESULT KIVTechnoRootExt::GetPathName(KIVListPtrKIVITechnoLinkable steps, const 
                                       KIVWChar** text) {
   if (!text) return E_POINTER;
   if (steps.Locate(nullptr)) return E_INVALIDARG;
-  const bool startsWithThis =
-      !steps.IsEmpty() && IsEqual(steps[1]) && typeid(*steps[1]) == typeid(*this);
+  KIVITechnoLinkable* const first = steps.IsEmpty() ? nullptr : steps[1];
+  const bool startsWithThis = first && IsEqual(first) && typeid(*first) == typeid(*this);
   if (!startsWithThis) steps.Insert(1, this);
 
   std::u16string path;

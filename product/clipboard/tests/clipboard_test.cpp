@@ -509,7 +509,7 @@ TEST_F(Clipboard, AChosenNameGetsANumberButTheNamesBelowItStay) {
       {"Pump.7", "Pump.1"}, {"Left pump", "Left pump.1"}, {"Spare.7", "Spare.1"}};
   const KIVIProduct_var source = line.Find("Pump.1");
   for (const auto& [name, ofCopy] : cases) {
-    application.Do([&] { Must(source->SetPrdInstanceName(name)); });
+    application.Do([&, name = name] { Must(source->SetPrdInstanceName(name)); });
     CopyAndPaste({source}, line.Root(), kLinked);
     const KIVIProduct_var copy = ChildrenOf(line.Root()).back();
     EXPECT_EQ(NameOf(copy), ofCopy);

@@ -471,7 +471,7 @@ TEST_F(ContextsInAPlant, OfWhatWasCopiedOrCutKeepTheirNeighboursWhenAllIsReopene
     if (isAlong) taken.Append(line.Find("Pump.1"));
     Must((isCut ? KIVSpecClipboard::Cut : KIVSpecClipboard::Copy)(taken));
     plant.Reopen(folder);
-    application.Do([&] {
+    application.Do([&, isCut = isCut] {
       if (isCut) return;
       for (const char* const name : {"Bracket.1", "Lever.1", "Arm.1"}) line.Remove(line.Find(name));
     });
@@ -651,7 +651,7 @@ TEST_F(ContextsInAPlant, KeepTheirNeighboursThroughWhatHappensBeforeThePaste) {
     DesignThrice(line.Find(design), line.Find("Pump.1"));
     for (const char* const format : {"KIVSpecBreakLink", "KIVProdCont"}) {
       Must(KIVSpecClipboard::Copy({plant.Find("Line.1/" + copied)}));
-      application.Do([&] { line.Remove(line.Find(removed)); });
+      application.Do([&, removed = removed] { line.Remove(line.Find(removed)); });
       application.Do([&] { EXPECT_EQ(Pump()->RenamePublication("Flange", "Inlet"), 1); });
       KIVListValKIVBaseUnknown_var pasted;
       Must(KIVSpecClipboard::Paste(plant.Find("Line.1/Frame.1"), format, pasted));

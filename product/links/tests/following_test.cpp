@@ -346,7 +346,7 @@ TEST_P(AnyLink, AnUpdateWhileItsTargetIsAwayHidesNoMoveFromIt) {
   for (const auto& [isSwitchedOff, x] : {std::pair(true, 0), {true, 1}, {false, 0}, {false, 2}}) {
     SCOPED_TRACE(testing::Message() << (isSwitchedOff ? "off" : "not loaded") << ", move " << x);
     update();
-    if (x) application.Do([&] { Place(pump.Find("Bolt.1"), x, 0, 0); });
+    if (x) application.Do([&, x = x] { Place(pump.Find("Bolt.1"), x, 0, 0); });
     line.Save(folder);
     const KIVUnicodeString file = bolt.Path();
     if (isSwitchedOff) {

@@ -409,7 +409,7 @@ TEST_F(Nodes, FollowThePropertiesInTheirTextsThroughUndoAndRedo) {
   };
   for (const auto& [document, change] : changes) {
     const KIVUnicodeString before = tree.Print();
-    application.Do([&] { Must(change()); });
+    application.Do([&, change = change] { Must(change()); });
     const KIVUnicodeString after = tree.Print();
     EXPECT_NE(after, before);
     document.Undo();
