@@ -4,6 +4,7 @@ find_package(GTest CONFIG REQUIRED)
 include(GoogleTest)
 
 kiv_add_precompiled_headers(test_headers
+  $<$<CXX_COMPILER_ID:Clang>:${PROJECT_SOURCE_DIR}/platform/testing/OlderClang.h>
   ${KIV_STANDARD_HEADERS} <filesystem> <fstream> <random> <gmock/gmock.h> <gtest/gtest.h>)
 target_link_libraries(test_headers PRIVATE GTest::gmock)
 

@@ -17,8 +17,9 @@ add_compile_options($<$<NOT:$<CONFIG:Debug>>:-fno-tree-slp-vectorize>)
 
 if(KIV_SANITIZE)
   set(KIV_SANITIZERS -fsanitize=address,undefined)
-  # The checks that the sanitizers insert mislead the compiler's search for unset variables.
-  add_compile_options(${KIV_SANITIZERS} -fno-sanitize-recover=all -Wno-maybe-uninitialized)
+  add_compile_options(${KIV_SANITIZERS} -fno-sanitize-recover=all)
+  # The checks that the sanitizers insert mislead its search for unset variables.
+  add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-maybe-uninitialized>)
   # Checks at every use of a pointer cost a quarter of the build, and a bad access is caught anyway.
   add_compile_options(-fno-sanitize=alignment,null,pointer-overflow)
   add_compile_definitions(_GLIBCXX_ASSERTIONS KIV_NO_SLABS)
@@ -32,7 +33,9 @@ endif()
 
 find_program(CCACHE_PROGRAM ccache)
 if(CCACHE_PROGRAM)
-  # These settings let several checkouts share one cache, precompiled headers included.
+  # These settings let several checkouts share one cache, precompiled headers included. Those of
+  # clang are shared by builds at the same path.
+  add_compile_options("$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
   set(CMAKE_CXX_COMPILER_LAUNCHER env
     CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1
     CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime

@@ -4,7 +4,7 @@
 set -euo pipefail
 reader=$1 seconds=${2:-600}
 root=$(cd "$(dirname "$0")/.." && pwd)
-folder=${KIV_FUZZ_FOLDER:-$root/build/fuzz/runs}/$reader
+folder=${KIV_FUZZ_FOLDER:-$root/build/asan/runs}/$reader
 mkdir -p "$folder"
 cd "$folder"
 
@@ -16,8 +16,8 @@ export ASAN_OPTIONS=${ASAN_OPTIONS:-quarantine_size_mb=32:malloc_context_size=8}
 used=0 runs=0 inputs=50000
 [[ $reader == catalogs ]] && inputs=10000 # Each stays whole.
 while ((used < seconds)); do
-  round=$((seconds - used + 20))
-  if ! spent=$({ time KIV_FUZZ_READER=$reader "$root/build/fuzz/bin/kiv_fuzz" corpus \
+  round=$((seconds - used + 1))
+  if ! spent=$({ time KIV_FUZZ_READER=$reader "$root/build/asan/bin/kiv_fuzz" corpus \
     -max_total_time=$round -runs=$inputs -timeout=120 -detect_leaks=0 -print_funcs=0 \
     -print_final_stats=1 >log 2>&1; } 2>&1); then
     echo "$reader: a finding after $((used + spent)) s; see $folder/log" >&2

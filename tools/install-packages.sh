@@ -1,13 +1,13 @@
 #!/usr/bin/env bash
 # Installs those of the Debian packages that a task needs and that are missing.
-#   tools/install-packages.sh build|test|format|fuzz …
+#   tools/install-packages.sh build|test|clang|format …
 set -euo pipefail
 
 declare -A needs=(
   [build]="g++ cmake ninja-build ccache mold libsqlite3-dev libxlsxwriter-dev libcli11-dev"
   [test]="libgtest-dev libgmock-dev libbenchmark-dev locales python3 python3-openpyxl view3dscene"
+  [clang]="clang libclang-rt-dev llvm"
   [format]="clang-format"
-  [fuzz]="clang libclang-rt-dev llvm"
 )
 
 wanted=()
