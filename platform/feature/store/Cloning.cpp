@@ -76,7 +76,7 @@ void ReaimOwnPointers(Feature& feature, const Replace& replace) {
 
 class Cloner {
   using Heirs = std::unordered_map<std::uint64_t, KIVFeatureId>;
-  /// What a reference owns, with what a clone of it has in its place.
+  /// The elements of a reference, each with the element of a clone of it that corresponds.
   struct Matches {
     Held original, clone;
     Heirs heirs;
@@ -124,7 +124,8 @@ class Cloner {
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
-  /// For an instance, and another one of the same reference or of a clone of that.
+  /// Call this when `to` is made from a clone of the reference of `from`. Then what lies below the
+  /// two is matched as the clone corresponds to its original.
   void MatchReferences(const Feature& from, const Feature& to) {
     Feature *const original = from.reference, *const clone = to.reference;
     if (!original || !clone || original == clone) return;
@@ -154,7 +155,7 @@ class Cloner {
     return same ? same : SameBelow(father, shown);
   }
 
-  /// What stands in a clone of `source` for something below that.
+  /// The counterpart in a clone of `source` for a feature that lies below `source`.
   Feature* SameInClone(Feature& clone, const Feature& source, const Feature& below) const {
     if (&below == &source) return &clone;
     Feature* const father = SameInClone(clone, source, *below.father);

@@ -108,7 +108,8 @@ struct UnderWay {
 
 void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer);
 
-/// The copies of the copies are reached through the instances of their father.
+/// Reattaches the instances that are made from a copy below `father`. Copies of these copies need
+/// no visit: they lie below instances of `father`, which are visited themselves.
 void ReattachInstancesBelow(const Feature& father, const UnderWay& underWay) {
   for (const Held& copy : CopiesBelow(father)) {
     for (const Held& instance : InstancesOf(*copy)) {

@@ -68,20 +68,23 @@ inline void AwaitElement(Feature& copy) { World::Get().lostCopies[copy.serial] =
 /// exchanged meanwhile. A copy that was there at the exchange has a successor.
 void AwaitExchangedElements(const Feature& father);
 
+/// The copy gets this element, and the copies below it look for theirs.
 void AttachCopy(Feature& copy, Feature& element);
-/// It loses its element, and so do the copies below it. Those that never had data go.
+/// The copy loses its element, and so do the copies below it. A copy that was never stored is
+/// purged.
 void Detach(Feature& copy);
 void DetachBelow(const Feature& father);
 /// After its reference has changed: the copies below it and below its instances look for their
 /// elements again.
 void Reattach(Feature& feature);
-/// The same for one copy that has come, and for those that may have waited for it. Its neighbours
-/// are left alone: often they come by the thousand.
+/// The same for one copy that was just put below its father, and for copies in other assemblies
+/// that may have waited for it. Its neighbours are left alone: often they are put there by the
+/// thousand.
 void ReattachCopy(Feature& copy);
-/// An undo, a redo or the start-up of a document may have brought elements that were away when
-/// their copies were loaded.
+/// All copies in `lostCopies` look for their elements: an undo, a redo or the start-up of a
+/// document may have brought them back.
 void ReattachLostCopies();
-/// The same for those of some elements, whose identities others have got.
+/// The same for copies with these origins only, after other elements have got these identities.
 void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins);
 
 /// Call this before an element becomes a copy, or ceases to be one. Its copies that a load has
@@ -91,8 +94,9 @@ void TakeLoadedCopiesAlong(const Feature& element);
 /// The element gives up the identity by which loads have found it for copies. At the end of the
 /// undo these look for the feature that has that identity then.
 void ReleaseLoadedCopies(Feature& element);
-/// The element was a copy, and has gone after its father got another reference. Should that never
-/// be saved, it is back as that copy. So those in other documents wait for it under that identity.
+/// For an element that was a copy until its father got another reference, and has been removed
+/// since. When its document is closed without a save, it is that copy again. So copies of it in
+/// other documents wait for an element with the identity that it had as a copy.
 void LeaveToFormer(const Feature& element);
 /// The origin of the element has changed, and so does that of its copies.
 void SpreadOrigin(Feature& element);
@@ -102,6 +106,7 @@ enum class Release { All, Bound };
 /// Pointers from other documents lead to whichever feature has the identity that their file names.
 /// Call this before the element gives its own up, and FollowLooseLinks when all is in place again.
 void ReleaseForeignPointers(Feature& element, Release which = Release::All);
+/// The pointers in `looseLinks` look for their targets.
 void FollowLooseLinks();
 
 }  // namespace kiv_feature
