@@ -40,7 +40,7 @@ KIVIProduct_var ComponentBehind(const KIVIProduct_var& product) {
 /// clipboard, and the pasted one.
 struct KIVPrdCCPLocalDataProvider::Entry {
   KIVPrdCCPRecord record;
-  /// By StepEnum, from StepSource on.
+  /// The object at each stage of the copy, by StepEnum from StepSource on.
   std::array<KIVBaseUnknown_var, StepPasted + 1> stages;
   std::size_t position = 0;
 
@@ -106,7 +106,7 @@ class KIVPrdCCPLocalDataProvider::Collect {
 
  private:
   std::deque<Entry> m_entries;  // Records are large, and often thousands.
-  std::deque<Entry> m_former;   // Those of the last copy, while the collect is open.
+  std::deque<Entry> m_former;   // The records of the last copy, while a new copy is collected.
   std::unordered_multimap<const KIVBaseUnknown*, std::size_t> m_index;
 };
 
@@ -240,10 +240,7 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
       if (!over) over = std::make_shared<PrdFormulasOver>(part);
       entry->record.KeepFormulas(over);
     }
-    PrdContextsAt contexts(component, designs);
-    contexts.NoteNeighbours(source);
-    if (isCut) contexts.NoteUsers();
-    entry->record.KeepContexts(component, std::move(contexts));
+    entry->record.KeepContexts(component, {component, designs, source, isCut});
   }
 }
 

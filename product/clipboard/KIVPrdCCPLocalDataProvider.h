@@ -3,7 +3,7 @@
 #include <array>
 #include <memory>
 
-#include "product/context/PrdContextsAt.h"
+#include "product/context/PrdContextsElsewhere.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVPrdForward.h"
 

@@ -122,7 +122,7 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
   }
   SoftProdCCP(shown, target);
   ActivateShape(liveSource, shown);
-  if (m_contexts) m_contexts->MoveTo(pasted);
+  if (m_contexts) m_contexts->PutBack(pasted);
   return S_OK;
 }
 

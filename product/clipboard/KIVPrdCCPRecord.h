@@ -8,7 +8,7 @@
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "product/context/PrdContextsAt.h"
+#include "product/context/PrdContextsElsewhere.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdLasting.h"
 #include "product/pointing/PrdFormulas.h"
@@ -21,19 +21,20 @@ class KIVPrdCCPRecord {
   HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
 
   /// Keeps the design contexts at and below a component. A paste gives them to the pasted product.
-  void KeepContexts(const KIVIProduct_var& component, PrdContextsAt contexts) {
+  void KeepContexts(const KIVIProduct_var& component, PrdContextsElsewhere contexts) {
     m_component = PrdLasting(component);
     if (contexts.IsEmpty()) return;
-    m_contexts = std::make_shared<PrdContextsAt>(std::move(contexts));
+    m_contexts = std::make_shared<PrdContextsElsewhere>(std::move(contexts));
   }
-  /// Those over the part of a component that is cut.
+  /// Keeps the formulas that use the part of a component. Call it when the component is cut.
   void KeepFormulas(std::shared_ptr<const PrdFormulasOver> formulas) {
     m_formulas = std::move(formulas);
   }
   void MoveFormulasTo(const KIVIProduct_var& pasted) const {
     if (m_formulas) m_formulas->MoveTo(pasted);
   }
-  /// Empty for a copy while nothing in the clipboard has contexts.
+  /// The copied component. Empty for a copy when nothing in the clipboard was designed in a
+  /// context.
   const KIVIProduct_var& Component() const { return m_component.Former(); }
   /// The copied component, if it still exists. Empty when it was cut and the pasted product has
   /// taken its place.
@@ -42,9 +43,9 @@ class KIVPrdCCPRecord {
     return original != pasted ? original : nullptr;
   }
 
-  /// See PrdContextsAt.
+  /// See PrdContextsElsewhere.
   void MoveContextsTo(const KIVIProduct_var& shown, const PrdSuccessors& successors) const {
-    if (m_contexts) m_contexts->MoveTo(shown, successors);
+    if (m_contexts) m_contexts->PasteElsewhere(shown, successors);
   }
 
   /// The user cuts a component. Call this while the component still exists, and after its clone was
@@ -66,12 +67,13 @@ class KIVPrdCCPRecord {
 
   const KIVMathTransformation& Position() const { return m_position; }
 
-  /// All but the position. E_FAIL when the target does not show the pasted product.
+  /// Applies everything but the position. E_FAIL when the target does not show the pasted product.
   HRESULT Apply(const KIVIProduct_var& source, const KIVIProduct_var& pasted,
                 const KIVIProduct_var& target) const;
 
  private:
-  /// It may be renamed before the paste, or have a rename undone.
+  /// A representation of the copied product. It can be renamed before the paste, or a rename can be
+  /// undone.
   struct Shape {
     void FindAt(const KIVIProduct_var& product);
     /// The present name of this shape in the bag of a pasted product.
@@ -89,18 +91,18 @@ class KIVPrdCCPRecord {
   bool m_isActive = true;
   bool m_isShapeActive = true;
   Shape m_activeShape;
-  /// What the source has stored for the next open.
+  /// The representation that the source has stored for the next open.
   std::optional<Shape> m_chosenShape;
   /// Whether m_activeShape was chosen for this session only, or by a scene.
   bool m_isForSession = false;
   std::vector<Shape> m_otherShapes;  ///< Further shapes that were active besides m_activeShape.
   bool m_isHiddenByChoice = false;   ///< Activated, but with none of them.
-  /// Empty when it is the part number with a number, or is not to be kept.
+  /// Empty when the name is just the part number with a number, or must not be kept.
   KIVUnicodeString m_instanceName;
-  std::shared_ptr<PrdContextsAt> m_contexts;  ///< Few records have any.
+  std::shared_ptr<PrdContextsElsewhere> m_contexts;  ///< Few records have any.
   std::shared_ptr<const PrdFormulasOver> m_formulas;
   PrdLasting<KIVIProduct> m_component;
-  PrdLasting<KIVIProduct> m_father;  ///< Of what was cut.
+  PrdLasting<KIVIProduct> m_father;  ///< The father from which the component was cut.
   PrdLasting<KIVIProduct>
       m_shownIn;  ///< The father of the selected product, when that product was a copy.
   std::shared_ptr<const KIVSpecSuccession> m_place;

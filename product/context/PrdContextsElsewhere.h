@@ -1,0 +1,68 @@
+#pragma once
+
+#include "product/context/KIVPrdCtxInput.h"
+#include "product/context/PrdContextsAt.h"
+
+/// A product on the way from a neighbour up to the top of its assembly.
+struct PrdLevel {
+  KIVIProduct_var product;
+  PrdLasting<KIVIProduct> component;  ///< That is stored for it; for the top, the top itself.
+  KIVUnicodeString name;              ///< When the component was copied.
+};
+/// A product and all its fathers.
+using PrdWayUp = std::vector<PrdLevel>;
+
+/// The product that an input uses, as it was when the component was copied.
+struct PrdNeighbour {
+  KIVPrdCtxInput_var input;
+  KIVPrdCtxInput::Neighbour seen;
+  PrdWayUp wayUp;
+};
+
+/// For each component that was copied or cut, the pasted product.
+using PrdSuccessors = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
+
+/// A part is designed in the context of its neighbours. The user cuts or copies it, and pastes it
+/// in another place. This finds the neighbours as they are seen from there
+/// (contexts_test.cpp).
+class PrdContextsElsewhere : public PrdContextsAt {
+ public:
+  /// `shown` is the component as the user has selected it. For a cut, also calls NoteUsers.
+  PrdContextsElsewhere(const KIVIProduct_var& component, const Designs& designs,
+                       const KIVIProduct_var& shown, bool isCut);
+
+  /// The paste has put `successor` into the father from which the component was cut.
+  void PutBack(const KIVIProduct_var& successor);
+
+  /// Call it after everything that was copied together is pasted. `successor` becomes the context
+  /// of its design, in the smallest assembly that shows both the successor and the neighbours. So
+  /// it keeps its neighbours when the original is deleted. A neighbour that was pasted too is
+  /// replaced by the pasted one.
+  void PasteElsewhere(const KIVIProduct_var& successor, const PrdSuccessors& successors) const;
+
+ private:
+  /// What is around one of Contexts().
+  struct Surroundings {
+    std::size_t context;
+    PrdWayUp levels;                       ///< The father of the component there, and all above.
+    std::vector<PrdNeighbour> neighbours;  ///< One for each input.
+  };
+
+  /// One for each input of the pasted design: what the input of the original uses now or, when that
+  /// is deleted, what it used when it was copied.
+  std::vector<PrdNeighbour> NeighboursFor(const KIVIProduct_var& designed,
+                                          const Surroundings& former,
+                                          const PrdSuccessors& successors) const;
+
+  std::vector<Surroundings> m_surroundings;
+  PrdWayUp m_shownLevels;  ///< The fathers of the component as the user has selected it.
+  bool m_isCut;
+  /// KIVSpecCountReplays at the last PutBack. Until the next undo, the successor counts as being
+  /// there, even if its assembly is closed.
+  std::optional<std::uint64_t> m_putBackAt;
+};
+
+/// A part was copied as a new reference, while the original stays. The copy keeps the context of
+/// the original when that is another instance, or an assembly around it. Makes the inputs of the
+/// copy use the neighbours that were pasted with it.
+void PrdFollowCopies(const KIVIProduct_var& copy, const PrdSuccessors& copyOf);
