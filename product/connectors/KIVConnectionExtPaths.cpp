@@ -27,7 +27,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
@@ -156,7 +156,7 @@ void KIVConnectionExt::AddEntryInCnctorFamilyPathToPubCache(const PrdConnectorFa
   entries[position - 1] = {family.PathAt(position), target};
 }
 
-/// Without a publisher when no entry counts.
+/// The stored result for this path. Without a publisher when it is no longer valid.
 PrdPublicPath KIVConnectionExt::GetPublisherAndPublicationEntryInCache(
     const PrdConnectorFamily& family, int position) const {
   const auto entries = m_cache.find(family.Feature());
@@ -188,7 +188,8 @@ PrdPublicPath KIVConnectionExt::FindTarget(const PrdConnectorFamily& family, int
   return cached.publisher ? cached : PrdPublicPath::Resolve(GetProduct(), family.PathAt(position));
 }
 
-/// The published connector, wrapped when it has a proxy. Registers with the publication.
+/// Finds the published connector, and registers the connection with the publication. The answer is
+/// a KIVPrdProxyConnector when the connector has a proxy.
 KIVIConnector_var KIVConnectionExt::FollowPath(const PrdConnectorFamily& family, int position) {
   PrdPublicPath target = GetPublisherAndPublicationEntryInCache(family, position);
   if (!target.publisher) {

@@ -27,7 +27,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdMissingNames.h"
@@ -290,7 +290,8 @@ bool KIVPrdCtxInput::HasProxy() {
 
 void KIVPrdCtxInput::FollowPath() {
   KIVPrdInputAdapter::FollowPath();
-  // Only within a command that edits: an open, a change of mode and an undo write nothing.
+  // Store the new form only while the user edits. An open, a change of mode and an undo must not
+  // change the document.
   const bool canWrite = KIVSpecGetCurrentTransaction(this) && !KIVSpecUpkeepScope::IsOpen();
   KIVBaseUnknown_var target;
   const Form form = StoredForm();
@@ -362,7 +363,7 @@ HRESULT KIVPrdCtxInput::ReadTarget(Form form, KIVBaseUnknown_var& target) {
   return result;
 }
 
-/// Binds the proxy to its object.
+/// Connects the proxy of the input to its target.
 HRESULT KIVPrdCtxInput::InitProxy() {
   KIVIProxyObject_var proxy;
   if (FAILED(KIVPrdProxyServices::GetProxyReferenceObject(Values(), proxy.Out()))) return S_OK;

@@ -21,7 +21,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
@@ -29,7 +29,7 @@
 
 namespace {
 
-/// Where the path of an input leads; all empty when it does not resolve.
+/// The target of an input's path. All members are empty when the path leads nowhere.
 struct PathEnd {
   explicit PathEnd(KIVIPrdInput* input) {
     KIVListPtrKIVITechnoLinkable steps;

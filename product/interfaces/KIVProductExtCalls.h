@@ -11,12 +11,13 @@ KIV_DECLARE(KIVISpecObject)
 /// KIVIPrdActivation::GetShapeActivated answers -1.
 inline constexpr int kPrdShapePutOff = -2;
 
-/// What a product shows of its own shapes.
+/// The shapes that a product shows.
 struct PrdShownShapes {
   KIVListValKIVBaseUnknown_var representations;  ///< The active ones.
   int activation = 0;             ///< As KIVIPrdActivation::GetShapeActivated, or kPrdShapePutOff.
   bool isHiddenByChoice = false;  ///< Activated, though nothing need be active.
-  /// Somebody wants it for this session. Otherwise the product follows what an open would show.
+  /// The user or a program has chosen them for this session. Otherwise the product shows what it
+  /// would show after an open.
   bool isChosen = false;
   bool isOfScene = false;  ///< A scene has chosen it, and not the product itself.
 
@@ -26,11 +27,11 @@ struct PrdShownShapes {
   bool operator==(const PrdShownShapes&) const = default;
 };
 
-/// What a product offers to the rest of the module beyond its public interfaces.
+/// Operations of a product for the rest of the module, which are not part of its public interfaces.
 KIV_INTERFACE(KIVProductExtCalls, "")
 class KIVProductExtCalls : public virtual KIVBaseUnknown {
  public:
-  /// Makes an instance that has no father yet a component of this product's reference, under a free
+  /// Makes an instance without a father a component of this product's reference, under a free
   /// instance name.
   virtual HRESULT PlugInstance(const KIVISpecObject_var& instance) = 0;
 
@@ -40,27 +41,33 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// The next question finds out again whether the product is a reference.
   virtual void ResetReferenceFlag() = 0;
 
-  /// Marks a product that has been synchronized with its reference.
+  /// Set when the product has been synchronized with its reference.
   virtual unsigned char GetStatus() = 0;
   virtual void SetStatus(unsigned char handled) = 0;
 
   virtual KIVPrdVersionInfo GetPrdVersion() = 0;
 
-  /// The component has got a bag of its own while its reference is away, or a choice in it.
+  /// Undo record: the component has got a bag of its own while its reference is not loaded, or
+  /// another choice in that bag.
   virtual void RecordOwnBag() = 0;
 
   virtual PrdShownShapes GetShownShapes() = 0;
 
-  /// Puts that back without any check, as undo does. The views are told by whoever calls it. Only
-  /// with `isOfScene` does it change what an open scene has chosen.
+  /// Finds out which representations are active, unless that is known already.
+  virtual void SettleShapes() = 0;
+
+  /// Restores the shapes that the product has shown, as for an undo. Checks nothing; the caller
+  /// tells the views. With `isOfScene`, the choice of the open scene is restored.
   virtual void RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) = 0;
 
-  /// Shows what an open would, unless somebody has chosen otherwise for this session. For whoever
-  /// changes what an open would show; leaves no record.
+  /// Shows what the product would show after an open, unless something else was chosen for this
+  /// session. Call it after a change of the representations or of the stored choice. Makes no undo
+  /// record.
   virtual void ShowAsOnOpen() = 0;
 
-  /// Shows what has been put off, unless somebody has chosen meanwhile what the product shows.
-  /// Waits until a shape is loaded, but not with `atOnce`, for whoever is about to load them.
+  /// The settings can delay shapes until the user wants to see them. Shows these shapes, unless
+  /// something else was chosen meanwhile. Waits until a shape is loaded, but not with `atOnce`,
+  /// when the caller is about to load them.
   virtual void ShowPutOffShapes(unsigned char atOnce) = 0;
 
   virtual unsigned char ForceCompoundVisualization() = 0;

@@ -14,13 +14,12 @@
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
-#include "product/links/PrdLinkHelpers.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/PrdConnectorOwners.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
@@ -38,8 +37,8 @@ I* HandOut(KIV_var<I> handle) {
   return handle.Detach();
 }
 
-/// What a publication shows: of a connector its geometry and its product, else the object itself.
-/// True when both were found.
+/// The published object and its product. For a connector these are its geometry and the product
+/// that has the connector. True when both were found.
 bool Unwrap(const KIVBaseUnknown_var& published, KIVILinkableObject*& object,
             KIVIProduct*& product) {
   if (const KIVIConnector_var connector{published}) {
@@ -119,7 +118,7 @@ KIVISpecAttrKey* KIVEPrdLink::PathKey() {
   const KIVISpecAttrAccess_var hAcc(this);
   const bool techno = Answers<KIVISpecAttrTechno>();
   KIV_ASSERT(!!hAcc && !!techno);
-  return hAcc->GetAttrKey(PrdLinkPathAttribute());
+  return hAcc->GetAttrKey(kPrdLinkPath);
 }
 
 KIVUnicodeString KIVEPrdLink::StoredPath() {
@@ -158,7 +157,8 @@ HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type,
   RecordLinkChange();
   m_type = type;
 
-  // What was picked through an instance of the relay is not what the path leads to.
+  // The object was picked through an instance of the relay. The path leads to the object in the
+  // relay itself.
   if (product == relay ||
       KIVPrdObjectServices::HeIsMyAncestor(product, KIVISpecObject_var(relay))) {
     pointAt(depth);
@@ -228,7 +228,8 @@ void KIVEPrdLink::UnsetValue() {
   ForEachInstance(&KIVEPrdLink::LeaveVirtualConnector);
 }
 
-// Resolving. A link that is asked for another kind of target than it has keeps its place.
+// Resolving. A program can ask for a product when the link points at geometry, and the other way
+// round. The link then stays registered where it is.
 
 KIVEPrdLink::Walk::Walk(KIVEPrdLink& link) : walker(&link) {
   KIVISpecAttrKey* const key = link.PathKey();
@@ -268,7 +269,7 @@ HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product,
     const KIVILinkableObject_var found(walk.pointed);
     if (!found) return E_NOINTERFACE;
     if (found->Answers<KIVIProduct>() || !walk.deepest) {
-      (void)ResolveProduct(KIVIProduct_var().Out());  // it stays a link to that product
+      (void)ResolveProduct(KIVIProduct_var().Out());  // the link still points at the product
       object = HandOut(found);
       product = HandOut(walk.deepest);
       return S_OK;
@@ -371,13 +372,13 @@ void KIVEPrdLink::PointAtPublication(const KIVIPrdObjectPublisher_var& publisher
   if (!publisher) return;
   publisher->AddPointingObject(GetImpl(), name, depth);
   m_publication = PrdFindPublication(publisher, name);
-  if (!m_publication) m_waitsAt = publisher;  // where the publisher has put it
+  if (!m_publication) m_waitsAt = publisher;  // the publisher has registered the link there
 }
 
 void KIVEPrdLink::RegisterWith(const KIVIPrdInverseLink_var& target, int depth) {
   m_registeredWith = target;
   if (!target) return;
-  target->RemoveInverseLink(GetImpl());  // somebody else may have entered it
+  target->RemoveInverseLink(GetImpl());  // another object may have registered the link already
   target->AddInverseLink(GetImpl(), depth);
 }
 
@@ -386,8 +387,9 @@ void KIVEPrdLink::WaitAt(const KIVIProduct_var& product) {
   if (m_waitsAt) (void)m_waitsAt->AddTempoInverseLink(GetImpl());
 }
 
-/// It follows renames on the part of its path that is there, and hears when the next component
-/// comes, is loaded or is switched on, or when its public name comes back.
+/// The path ends early. The link is registered at the products on the part that exists, and follows
+/// their renames. It also hears when the next component is added, loaded or activated, and when the
+/// public name exists again.
 void KIVEPrdLink::WaitWhereItEnds(const Walk& walk) {
   FlushCache();
   if (!walk.deepest) return;

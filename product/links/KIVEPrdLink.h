@@ -14,9 +14,12 @@ KIV_DECLARE(KIVEPrdLink)
 KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVISpecAttrKey)
 
-/// A product link. All that is stored is its path and the stamps of its last update. What the path
-/// leads to is cached, and while it is, the link stands among the inverse links of its target: that
-/// is how it hears of a rename, a replacement or a removal.
+/// The attribute that stores the path of a product link.
+inline const KIVUnicodeString kPrdLinkPath = "_TechnoPath";
+
+/// A product link. Its path and the stamps of its last update are stored. The target is remembered
+/// for the session. During that time the link is registered with the target, and is told when it is
+/// renamed, replaced or removed.
 ///
 /// KIVEPrdLink.cpp sets and resolves; KIVEPrdLinkImpacts.cpp has update, events and undo.
 class KIVEPrdLink : public KIVPrdRelayUserUpdate,
@@ -27,13 +30,15 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   KIV_CLASS(KIVEPrdLink)
 
  public:
-  /// A target that is only switched off or not loaded is compared with its stamps when it is back.
+  /// Clears the stamps of a target that was removed. A target that is only switched off or not
+  /// loaded keeps them, and is compared when it is back.
   void ForgetStampsOfLostTarget();
 
   /// Runs `write`, which stores a path to a virtual connector, as an undoable change of target.
   HRESULT StoreVirtualPath(const std::function<HRESULT()>& write);
 
-  /// A virtual link that does not get as far as its connector waits on the way, like a plain one.
+  /// When the path of a virtual link ends before its connector, the link waits there, like a plain
+  /// link.
   void OnVirtualPathResolved(bool reached);
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
@@ -90,7 +95,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
     void ListInstances(KIVListValKIVBaseUnknown_var*& instances) const;
     int CountOtherSteps() const { return steps.Size() - products; }
 
-    const PrdPathWalk walker;  ///< Names that are missed while it lives are missed by the link.
+    const PrdPathWalk walker;  ///< Names that do not exist are noted for this link.
     KIVTechnoSteps steps;
     HRESULT result = E_FAIL;
     KIVBaseUnknown_var pointed;  ///< Empty when the target is missing.
@@ -98,10 +103,10 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
     int products = 0;
   };
 
-  /// Null when the feature lacks the attribute.
+  /// The key of the attribute that stores the path; null when the feature lacks it.
   KIVISpecAttrKey* PathKey();
 
-  /// Empty when there is none.
+  /// The path of the link; empty when none is stored.
   KIVUnicodeString StoredPath();
 
  private:
@@ -131,7 +136,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   bool IsTargetAway();
   void ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell);
 
-  PRDLinkType m_type = PRDLinkNone;  // Also: not read from the path yet.
+  PRDLinkType m_type = PRDLinkNone;  // PRDLinkNone also while the path was not read yet.
 
   KIVIProduct_var m_product;  // The target, or the product through which m_object is seen.
   KIVILinkableObject_var m_object;

@@ -1,4 +1,4 @@
-// What happens to a product link: update, events of connectors, changes along its path, undo.
+// How a product link reacts: update, events of connectors, changes along its path, undo.
 
 #include <memory>
 
@@ -23,7 +23,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
@@ -49,8 +49,8 @@ void KIVEPrdLink::ForgetStampsOfLostTarget() {
 
 bool KIVEPrdLink::HasLostTarget() { return !IsTargetAway(); }
 
-/// Whether the path breaks off only at what is switched off or not loaded, a component or a shape.
-/// What happens to the target until it is back must not be missed.
+/// Whether the target is only switched off or not loaded. Its stamps are then kept, so that changes
+/// are found when it is back.
 bool KIVEPrdLink::IsTargetAway() {
   const Walk walk(*this);
   const KIVIProduct_var last = PrdReachOfNames(StoredPath(), walk.steps).product;
@@ -68,7 +68,8 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
   const Walk walk(*this);
   if (!walk.pointed) return walk.result;
   walk.ListInstances(modifiers);
-  if (walk.CountOtherSteps() < 2) target = walk.pointed;  // else it is geometry in a shape
+  // otherwise the path leads to geometry in a shape
+  if (walk.CountOtherSteps() < 2) target = walk.pointed;
   if (const KIVIPrdPublication_var publication = target) {
     target = PrdPublicationToWatch(PrdPublisherOf(publication), PrdPublicNameOf(publication));
   }
@@ -86,8 +87,8 @@ void KIVEPrdLink::ForwardConnectorEvent(const std::function<void(KIVICstChanged&
     tell(*cst.Get());
   }
 
-  // Outside the inverse links it would miss the next rename, and its path would be lost. A virtual
-  // link that has reached its connector leaves that only when it goes.
+  // The connector is removed. The link registers where its path leads now, since it would miss the
+  // next rename otherwise. A virtual link that has reached its connector stays registered there.
   if (IsNull() || (GetLinkType() == PRDLinkVirtualConnector && !wasWaiting)) return;
   const KIVNoLoadScope noLoad;
   ResolveByType();
@@ -104,7 +105,7 @@ void KIVEPrdLink::OnConnectorRemoved(KIVIConnector* connector) {
   LeaveVirtualConnector();
   ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnConnectorRemoved(connector); });
 
-  // Off its connector, a virtual link waits at a product until it is resolved again.
+  // The virtual connector is removed. The link waits at a product until it is resolved again.
   if (!IsNull() && GetLinkType() == PRDLinkVirtualConnector) {
     const KIVNoLoadScope noLoad;
     const Walk walk(*this);
@@ -148,7 +149,8 @@ void KIVEPrdLink::ChangePubName(const KIVUnicodeString& newName, const KIVBaseUn
   RewritePath(newPath);
 }
 
-/// An instance of a link that shows the path already goes on inheriting it.
+/// Writes the new path. An instance that shows the path of its reference has the new path already,
+/// and needs no path of its own.
 void KIVEPrdLink::RewritePath(const KIVUnicodeString& path) {
   if (path != StoredPath() && FAILED(KIVISpecAttrTechno_var(this)->SetPath(PathKey(), path)))
     return;
@@ -179,7 +181,7 @@ void KIVEPrdLink::OnVirtualPathResolved(bool reached) {
 }
 
 void KIVEPrdLink::FollowPath() {
-  FlushCache();  // it would answer from there
+  FlushCache();  // otherwise the remembered target would be answered
   ResolveByType();
 }
 
@@ -226,7 +228,8 @@ void KIVEPrdLink::LeaveVirtualConnector() {
   if (const KIVIVirtualLink_var link{this}) (void)link->SetState(KIVVirtualLinkUnresolved);
 }
 
-/// The link itself, and those of its instances that are in use: they show its path.
+/// Calls `action` for the link and for those of its instances that are in use, since they have the
+/// same path.
 void KIVEPrdLink::ForEachInstance(void (KIVEPrdLink::*action)()) {
   (this->*action)();
   if (GetNumberOfInstances() == 0) return;

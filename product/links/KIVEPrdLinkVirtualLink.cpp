@@ -3,7 +3,6 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
 #include "product/links/KIVEPrdLink.h"
-#include "product/links/PrdLinkHelpers.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 
 /// A product link as a virtual link. It declines while the link holds a plain path.
@@ -15,7 +14,7 @@ class KIVEPrdLinkVirtualLink final : public KIVPrdVirtualLinkAdapter,
  public:
   HRESULT GetPointingAttributeKey(KIVISpecAttrKey*& key) override {
     const KIVISpecAttrAccess_var attributes(this);
-    key = attributes ? attributes->GetAttrKey(PrdLinkPathAttribute()) : nullptr;
+    key = attributes ? attributes->GetAttrKey(kPrdLinkPath) : nullptr;
     return key ? S_OK : E_FAIL;
   }
 
@@ -43,7 +42,7 @@ class KIVEPrdLinkVirtualLink final : public KIVPrdVirtualLinkAdapter,
     return result;
   }
 
-  /// Keeps the connector's plain inverse links in step with its dated ones.
+  /// Registers the link in both lists of the connector: with its stamp, and with its depth.
   HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
                                    unsigned char add) override {
     if (!connector) return E_INVALIDARG;

@@ -9,10 +9,10 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "product/events/PrdNotifications.h"
-#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdLocalGraphicProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVAsmPart3DView.h"
 #include "product/loading/PrdVisualChildren.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -21,19 +21,19 @@
 
 namespace {
 
-/// The notification as one of this kind; null for any other.
+/// The notification, when it is of the class `Kind`; otherwise null.
 template <class Kind>
 Kind* As(const KIVNotification& notification) {
   return dynamic_cast<Kind*>(const_cast<KIVNotification*>(&notification));
 }
 
-/// Empty for an object that is not drawn at present.
+/// The view of an object; empty while the object is not drawn.
 KIVI3DGeoVisu_var ShownViewOf(const KIVBaseUnknown* object) {
   const auto view = KIVI3DGeoVisu_var::Existing(object);
   return view && view->GiveRep() ? view : nullptr;
 }
 
-/// A load announces its components without their father. Empty for any other notification.
+/// The component that a load has announced without its father. Empty for any other notification.
 KIVIProduct_var LoadedComponentOf(const KIVNotification& notification) {
   const auto* const added = As<KIVPrdProductAddedNotification>(notification);
   return added && !added->GetFather() ? added->GetObject() : nullptr;
@@ -70,8 +70,8 @@ bool InheritsLook(const KIVIPrdLocalGraphicProperties_var& instance, KIVVisPrope
          instance->GetLocalPropertiesAtt(values, type, geometryType, 0, 0) == KIVVisNotSet;
 }
 
-/// Hands the change of one property to the instances of the product, at every level, up to those
-/// that set the property themselves.
+/// Passes the change of one property on to the instances of the product at every level. Instances
+/// that have set the property themselves are left out, with all below them.
 void ReplayOnInstances(const KIVISpecObject_var& product, const KIVNotification& change,
                        KIVVisPropertyType type, int geometryType) {
   const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(product));
@@ -85,7 +85,8 @@ void ReplayOnInstances(const KIVISpecObject_var& product, const KIVNotification&
   }
 }
 
-/// What an undo has brought back may differ from component to component.
+/// An undo has restored the stored properties, which can differ for each component. So each is read
+/// again.
 void ShowAsStored(const KIVIProduct_var& component) {
   KIVVisPropertiesValues values;
   (void)KIVIVisProperties_var(component)->GetPropertiesAtt(values, KIVVisShow, KIVVisGlobal);
@@ -93,7 +94,7 @@ void ShowAsStored(const KIVIProduct_var& component) {
       component, KIVPathElement(component), KIVVisGlobal, KIVVisShow, values));
 }
 
-/// Tells the view of each object that it is shown or hidden, as the values say.
+/// Tells the view of each object whether the object is shown or hidden.
 class KIVPrdShowPropertyFunctor final : public KIVPrdObjectFunctorBase {
  public:
   explicit KIVPrdShowPropertyFunctor(const KIVVisPropertiesValues& values) : m_values(values) {}
@@ -117,7 +118,7 @@ int KIVAsmPart3DView::ModifyRep(const KIVNotification& notification) {
   if (const auto* show = As<KIVModifyShowAttribut>(notification)) return FollowShow(*show);
   if (const auto* look = As<KIVModifyVisProperties>(notification)) return FollowLook(*look);
   if (const auto* anew = As<KIVModify>(notification); anew && IsEqual(anew->GetObject())) {
-    (void)KIVIPrdActivation_var(this)->ShapeActivated();  // after a scene: settles what is active
+    KIVProductExtCalls_var(this)->SettleShapes();  // a scene may have ended
     KIVIRedrawEvent_var(this)->Redraw();
   }
   return KIVExtIVisu::ModifyRep(notification);

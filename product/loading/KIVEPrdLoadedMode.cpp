@@ -11,7 +11,7 @@
 #include "platform/representation/KIVVisualizationFile.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
@@ -29,7 +29,7 @@ HRESULT NewLink(KIVILinkToVisu*& link, const Arguments&... arguments) {
 
 }  // namespace
 
-/// Any document: from its design data.
+/// Draws any document from its design data.
 class KIVEPrdLoadedDocVisu final : public KIVIPrdLoadedMode {
   KIV_CLASS(KIVEPrdLoadedDocVisu)
 
@@ -44,7 +44,7 @@ class KIVEPrdLoadedDocVisu final : public KIVIPrdLoadedMode {
 KIV_DEFINE_CLASS(KIVEPrdLoadedDocVisu, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
 KIV_TIE(KIVIPrdLoadedMode, KIVEPrdLoadedDocVisu)
 
-/// Parts and shapes: as their work mode asks.
+/// Draws parts and shapes as their work mode demands.
 class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
   KIV_CLASS(KIVEPrdLoadedMode)
 
@@ -102,8 +102,8 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
 KIV_DEFINE_CLASS(KIVEPrdLoadedMode, KIVBaseUnknown, KIVCodeExtension, "KIVPart", "KIVShape")
 KIV_TIE(KIVIPrdLoadedMode, KIVEPrdLoadedMode)
 
-/// A part keeps the former names of its publications. A part or shape in "ProdMode" is drawn as it
-/// was saved last.
+/// Runs when a part is saved: stores the former names of its publications. Parts and shapes in
+/// "ProdMode" are drawn from the file that was saved last, so they are drawn again.
 class KIVEPrdSaving final : public KIVIDocOwnExits {
   KIV_CLASS(KIVEPrdSaving)
 

@@ -16,7 +16,7 @@
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdVisualizationModeAdapter.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdVisuLinks.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdSettings.h"
@@ -26,14 +26,15 @@
 
 namespace {
 
-/// What a document's environment knows of it; saves the cache a look into the document.
+/// What the environment of a document knows about it. With this, the cache need not open the
+/// document.
 struct DirectInfo {
   KIVIDocId_var id;
   KIVUnicodeString first, second;
   KIVTime stamp;
 };
 
-/// By the text of the identifier.
+/// For each document, by the text of its identifier.
 using DirectInfos = std::unordered_map<KIVUnicodeString, DirectInfo>;
 
 bool AskCacheManager(const KIVICacheManager_var& manager, const KIVListValKIVBaseUnknown_var& ids,
@@ -53,7 +54,8 @@ bool AskCacheManager(const KIVICacheManager_var& manager, const KIVListValKIVBas
   return true;
 }
 
-/// All or nothing. Plain files alone need none.
+/// Asks the environments about all documents. Empty when one of them fails, and when all documents
+/// are plain files.
 DirectInfos PrepareDirectInfos(const KIVListValKIVBaseUnknown_var& docIds) {
   std::vector<std::pair<KIVIDocEnvironment_var, KIVListValKIVBaseUnknown_var>> groups;
   for (const KIVIDocId_var id : docIds) {
@@ -85,8 +87,8 @@ void OpenForEditing(KIVIDocId* id) {
   if (const KIVILoadMode_var mode{document}) (void)mode->SetLoadMode(kPrdEditMode);
 }
 
-/// For one without a visualization file: it is drawn as it is designed, and leaves with the last
-/// assembly that uses it.
+/// The document has no visualization file. Loads it in the design mode, so that it can be drawn. It
+/// is closed with the last assembly that uses it.
 void LoadToBeDrawn(KIVIDocId* id) {
   if (KIVDocumentServices::GetDocumentInSession(id)) return;
   OpenForEditing(id);

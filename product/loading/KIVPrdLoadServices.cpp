@@ -27,7 +27,7 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
@@ -49,7 +49,7 @@ KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIProduct_var& product) {
 
 /// Whether the document may hold the reference. Conflicts of names are tolerated.
 HRESULT CheckInsertion(KIVDocument* user, const KIVIProduct_var& reference) {
-  // In its own document it was made, not inserted.
+  // Nothing is inserted into the reference's own document, since it was made there.
   const KIVIProduct_var root =
       user != PrdDocumentOf(reference) ? PrdGiveDocRootProduct(user) : nullptr;
   if (!root) return S_OK;
@@ -60,8 +60,9 @@ HRESULT CheckInsertion(KIVDocument* user, const KIVIProduct_var& reference) {
   return result;
 }
 
-/// Empty when it is not found. It is missed like any other then: a later read that came upon its
-/// file would find it in some places and not in others.
+/// Loads the reference of a product. Empty when its file is missing. The link is then set back to
+/// its normal priority: otherwise a later read would search for the file again, and could find it
+/// for some products only.
 KIVIProduct_var ForceReferenceOf(const KIVIProduct_var& product) {
   KIVPrdLoadServices::ForceRefLoad(KIVISpecObject_var(product));
   KIVIProduct_var reference = product->GetReferenceProduct();
@@ -71,7 +72,8 @@ KIVIProduct_var ForceReferenceOf(const KIVIProduct_var& product) {
   return reference;
 }
 
-/// Answers the document that this has brought; null for a part, which contains its shape.
+/// Loads the default shape. Returns the document of the shape, or null for a part, which contains
+/// its shape.
 KIVDocument* ForceDefaultShapeLoad(const KIVIProduct_var& product) {
   const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var representation;
@@ -85,7 +87,8 @@ KIVDocument* ForceDefaultShapeLoad(const KIVIProduct_var& product) {
   return PrdDocumentOf(PrdFirstOf(TakeList(shapes->ListShapes())));
 }
 
-/// Of all products that show one of these documents, for it may have been missing until now.
+/// Draws the shapes of all products that show one of these documents. The document may have been
+/// missing until now.
 void DrawShapes(const KIVListPtrKIVDocument& documents) {
   if (documents.IsEmpty()) return;
   for (const KIVIProduct_var reference : PrdListReferencesShowing(documents)) {
@@ -125,7 +128,8 @@ void ShowLoaded(const KIVISpecObject_var& feature) {
   (void)KIVPrdLoadServices::NewVisualizeAfterLoad(feature, seen);
 }
 
-/// Only the connections hear of it, not the subscribers of the root dispatcher.
+/// Tells the connections that the product is loaded. Subscribers of the root dispatcher are not
+/// told.
 void TellConnections(KIVIProduct_var product) {
   const KIVListValKIVBaseUnknown_var connectors = TakeList(GetConnectorsFromProduct(product));
   if (connectors.IsEmpty()) return;
@@ -140,7 +144,7 @@ void TellConnections(KIVIProduct_var product) {
   }
 }
 
-/// One request to load. It treats each reference once, and remembers those that it has refused.
+/// One request to load. It loads each reference once, and remembers references that it has refused.
 class Loader {
  public:
   enum class Parts { All, OnlyDrawn };
@@ -197,7 +201,7 @@ class Loader {
     return KIVIProductInSession_var(product)->LoadInsideVisuMode(0);
   }
 
-  /// With the cache on, where each part decides for itself how it is loaded.
+  /// Used with the cache on: each part then decides itself how it is loaded.
   HRESULT LoadLevelByLevel(const KIVIProduct_var& product) {
     HRESULT result = E_FAIL;
     PrdAsOneOpen([&] {
@@ -208,7 +212,7 @@ class Loader {
         result = S_OK;
         m_loaded.insert(reference);
         if (!Admit(product, reference)) return;
-        // The answer of the last one counts: each that is missing stands among the load errors.
+        // The result is that of the last component. Every missing one stands among the load errors.
         for (const KIVIProduct_var& component : PrdListChildren(reference)) {
           result = Load(component);
         }
@@ -222,7 +226,7 @@ class Loader {
   }
 
   HRESULT LoadWhole(const KIVIProduct_var& product) {
-    // Below a product that went through the pass, all is loaded and shown already.
+    // Below a product that was loaded in one pass, everything is loaded and shown already.
     if (!m_depthLoaded.contains(product->GetReferenceProduct())) {
       LoadInOnePass({product}, kPrdAllLevels);
     }
@@ -253,7 +257,8 @@ class Loader {
     }
   }
 
-  /// False when one of its components may not be inserted. It is unloaded again then.
+  /// Checks whether the components of a loaded reference may be inserted. If not, unloads the
+  /// reference again and returns false.
   bool Admit(KIVIProduct_var product, const KIVIProduct_var& reference) {
     HRESULT verdict = S_OK;
     for (const KIVIProduct_var& component : PrdListChildren(reference)) {
@@ -265,7 +270,8 @@ class Loader {
 
     m_refused.insert(reference);
     KIVDocument* const document = PrdDocumentToUnload(product);
-    const bool isComponent = product->GetFatherProduct() != nullptr;  // else the user has opened it
+    // otherwise the user has opened it directly
+    const bool isComponent = product->GetFatherProduct() != nullptr;
     if (document && isComponent && !PrdStaysForItsUser(document)) {
       m_refusedPaths.insert(document->StorageName());
       // A locked one stays, and is refused.
@@ -274,7 +280,8 @@ class Loader {
     return false;
   }
 
-  /// Of a reference that was here before, only the user that may have come is new.
+  /// Checks the documents that use the reference. When the reference was loaded before this
+  /// request, only `newUser` is checked.
   HRESULT CheckUsers(const KIVIProduct_var& reference, KIVDocument* newUser) {
     std::unordered_set<KIVDocument*> users{newUser};
     if (!WasPresent(PrdDocumentOf(reference)) && !m_arrived.contains(reference)) {
@@ -292,7 +299,8 @@ class Loader {
     return S_OK;
   }
 
-  /// The first to ask makes the set. A part has no components, so its load never asks.
+  /// Whether the document was loaded before this request. The set is filled at the first call.
+  /// Loading a part never calls this, since a part has no components.
   bool WasPresent(KIVDocument* document) {
     if (m_present.empty()) m_present.insert(m_before.begin(), m_before.end());
     return m_present.contains(document);
@@ -306,16 +314,17 @@ class Loader {
   }
 
   const Parts m_parts;
-  std::vector<KIVIProduct_var> m_toAnnounce;  ///< To their connections, once these have found them.
+  /// Announced after their connections have found them.
+  std::vector<KIVIProduct_var> m_toAnnounce;
   const KIVListPtrKIVDocument m_before = KIVSession::GetPtrSession()->GetDocuments();
-  std::unordered_set<KIVDocument*> m_present;  ///< The same, once somebody asks.
+  std::unordered_set<KIVDocument*> m_present;  ///< The same documents, for a fast search.
   std::unordered_set<KIVIProduct_var> m_loaded, m_arrived, m_refused;
   std::set<std::pair<KIVDocument*, KIVIProduct_var>> m_insertable;
   std::unordered_map<KIVIProduct_var, unsigned> m_depthLoaded;
   std::unordered_set<KIVUnicodeString> m_refusedPaths;
-  KIVListPtrKIVDocument m_shapes;  ///< Shape documents that have come.
+  KIVListPtrKIVDocument m_shapes;  ///< Shape documents that were loaded.
   KIVListValKIVBaseUnknown_var m_seen;
-  ObjectSet m_shown;  ///< What m_seen lists: each design is drawn anew once.
+  ObjectSet m_shown;  ///< The same objects as in m_seen: each design is redrawn once.
 };
 
 }  // namespace

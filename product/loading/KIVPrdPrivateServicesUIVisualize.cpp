@@ -18,7 +18,7 @@
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
@@ -40,7 +40,7 @@ bool IsShapeShownElsewhere(const KIVIProduct_var& product, const KIVIProduct_var
   return false;
 }
 
-/// Unloads the document where nothing speaks against it; else the product stops showing its shape.
+/// Unloads the document, if that is allowed. If not, the product only stops showing its shape.
 void RemoveShapeOfDocument(const KIVIDocId_var& docId, const KIVIProduct_var& product) {
   const KIVIProduct_var reference = product->GetReferenceProduct();
   const bool mayUnload = reference && !IsShapeShownElsewhere(product, reference);

@@ -1,4 +1,4 @@
-// What the product structure does before and after documents leave the session.
+// Prepares the product structure for the unload of documents, and updates it afterwards.
 
 #include <deque>
 
@@ -23,7 +23,7 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdAutoSaveRecords.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdWorkModeServices.h"
@@ -40,14 +40,16 @@ namespace {
 struct KIVPrdUnloadData {
   KIVDocument_var document;
   bool isPart = false;
-  KIVListValKIVBaseUnknown_var instances;  ///< Those on view that show something of it.
-  KIVListValKIVBaseUnknown_var pictures;   ///< Those that show only its picture, which stays.
-  KIVListPtrKIVDocument users;             ///< Those whose product link to it was removed.
+  /// Products in views that show something of the document.
+  KIVListValKIVBaseUnknown_var instances;
+  /// Products that only show its visualization file, which stays.
+  KIVListValKIVBaseUnknown_var pictures;
+  KIVListPtrKIVDocument users;             ///< Documents whose product link to it was removed.
   KIVListValKIVBaseUnknown_var unwatched;  ///< The products whose connectors stopped watching.
-  KIVListValKIVBaseUnknown_var shapeless;  ///< The references that show it as their shape.
+  KIVListValKIVBaseUnknown_var shapeless;  ///< References whose shape is the document.
 };
 
-/// What PrepareUnload leaves for ProcessAfterUnload.
+/// Data that PrepareUnload stores for ProcessAfterUnload.
 struct UnloadUnderWay {
   std::vector<KIVPrdUnloadData> documents;
   KIVListValKIVBaseUnknown_var instances;      ///< The roots of the documents, and their instances.
@@ -55,13 +57,13 @@ struct UnloadUnderWay {
   bool wasAutoSaveRecording = false;
 };
 
-/// Null while auto-save is off.
+/// The manager of the auto-save log; null while auto-save is off.
 KIVOmbAutoSaveManager* RunningAutoSave() {
   return KIVOmbAutoSaveManager::KIVAutoSaveRunning() ? KIVOmbAutoSaveManager::GetAutoSaveManager()
                                                      : nullptr;
 }
 
-/// The log gets the unload itself, and nothing of what follows from it.
+/// Enters the unload itself in the log. What follows from it is not logged.
 void LogUnload(const KIVIProduct_var& root, bool wasRecording) {
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();
   if (!autoSave) return;
@@ -127,7 +129,8 @@ void HideShape(KIVPrdUnloadData& data) {
   for (const KIVBaseUnknown_var& instance : data.instances) (void)unvisualize.Visit(instance);
 }
 
-/// `shapeless` are the references that show it as their shape.
+/// Prepares the unload of one document. `shapeless` are the references whose shape is this
+/// document.
 void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeless,
              UnloadUnderWay& unload) {
   KIVPrdUnloadData data;
@@ -177,7 +180,7 @@ void Finish(KIVPrdUnloadData& data) {
   KIVPrdLoadServices::RefreshNavigation(&data.pictures);
 }
 
-/// They have to be brought in line with their reference when it comes back.
+/// Marks products whose reference was unloaded. They are synchronized when it is loaded again.
 void MarkProductsWithoutReference(const KIVListValKIVBaseUnknown_var& products) {
   for (const KIVIProduct_var product : products) {
     if (!product || product->IsNull() || product->GetReferenceProduct()) continue;
@@ -245,15 +248,15 @@ void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
   const KIVSpecUpkeepScope noUndoStep;
   UnloadUnderWay unload = std::exchange(KIVSessionState<UnloadUnderWay>(), {});
   {
-    // A link that was forced to load would bring its document straight back.
+    // Some links always load their document. They would open it again right now.
     const KIVNoLoadScope noLoad;
     for (auto data = unload.documents.rbegin(); data != unload.documents.rend(); ++data) {
       Finish(*data);
     }
     MarkProductsWithoutReference(unload.instances);
     for (const std::function<void()>& relink : unload.relinks) relink();
-    // Who has lost a connector to the unload is told here: the end of the command would make a step
-    // of it.
+    // Tell the objects that have lost a connector now. At the end of the command, their changes
+    // would become undo records.
     KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);
   }
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();

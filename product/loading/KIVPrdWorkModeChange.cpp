@@ -35,7 +35,7 @@
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/PrdArrivals.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdMemoryControl.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
@@ -53,7 +53,8 @@
 
 namespace {
 
-/// Off view too: connecting is what gives each product its active representation.
+/// Connects the product to the views. This also activates its representation, so it is done without
+/// a view too.
 void ConnectToViews(const KIVIProductInSession_var& product) {
   if (!product || KIVPrdDevelFlags::EnableMireltComposer()) return;
   product->ConnectAndVisualize(nullptr, 0, 0);
@@ -79,7 +80,8 @@ void Unload(const std::vector<KIVDocument_var>& documents) {
   }
 }
 
-/// Not so a part that the cache would have to draw and for which it can keep no file.
+/// Whether the document can be unloaded. A part has to stay when the cache would have to draw it
+/// and cannot store a file for it.
 bool MayLeave(KIVDocument* document) {
   if (PrdStaysForItsUser(document)) return false;
   if (KIVPrdSettings::IsCacheOn() <= 0) return true;
@@ -91,7 +93,8 @@ bool MayLeave(KIVDocument* document) {
   return result != KIVCacheRefused;
 }
 
-/// Those that are loaded, without the reference's own document, where the shapes of a part lie.
+/// The loaded documents with shapes of the reference. Its own document is left out, since the
+/// shapes of a part lie there.
 KIVListPtrKIVDocument ListShapeDocuments(const KIVIProduct_var& reference) {
   KIVListPtrKIVDocument documents;
   KIVDocument* const own = PrdDocumentOf(reference);
@@ -146,7 +149,7 @@ class WorkModeChange {
 
     KIVSysSimpleHashTable& references = *m_collector->GetReferenceTable();
     if (m_product) PrdArrivals::NoteWelcomed(m_collector->GetReferences());
-    // Whoever waits for these is connected at the end of the open, as after any load.
+    // Products that wait for one of these documents are connected at the end of the open.
     for (const KIVIProduct_var product : m_collector->GetAbsent()) CollectWithAllBelow(product);
     UnvisualizeAndGetInstFromRef();
     (void)CheckWorkModeMemoryForProduct(PrdStepUnvisualized, nullptr);
@@ -170,7 +173,7 @@ class WorkModeChange {
     KIVPrdLoadServices::NewLoadPrincipal(&m_collector->GetAbsent(), kPrdAllLevels);
   }
 
-  /// Only now is it known that their files are missing.
+  /// Redraws products whose files are missing. That is known only after the load.
   static void RedrawBroken(const std::vector<KIVIProduct_var>& unresolved) {
     for (const KIVIProduct_var& product : unresolved) {
       if (product->GetReferenceProduct()) continue;
@@ -226,8 +229,8 @@ class WorkModeChange {
     Unload(leaving);
   }
 
-  /// What else shows a shape document changes with it, inside the structure or not. Its other
-  /// documents stay as they are.
+  /// Other references can show the same shape documents, also outside of the structure. They change
+  /// their mode too, but their other documents stay as they are.
   void CollectSharersOfShapes() {
     m_countWithoutSharers = m_collector->GetReferences().size();
     KIVListPtrKIVDocument shapes;
@@ -253,12 +256,13 @@ class WorkModeChange {
         m_instances.Append(instance);
         m_keepsPicture.push_back(keepsPicture);
         if (keepsPicture) return;
-        (void)unvisualize.Visit(instance);  // fails for one that shows nothing
+        (void)unvisualize.Visit(instance);  // fails when the instance shows nothing
       });
     }
   }
 
-  /// A document that was here before only rises: somebody may be at work on its design.
+  /// Stores the new mode on the document. The mode of a document that was loaded before is never
+  /// lowered, since the user may be editing it.
   void RecordMode(const KIVIProduct_var& reference) const {
     KIVDocument* const document = PrdDocumentOf(reference);
     if (!document) return;
@@ -279,7 +283,8 @@ class WorkModeChange {
     });
   }
 
-  /// When watches stop, their users are told only after the documents have left.
+  /// Stops or starts the watches of connectors. When they stop, the users of the connectors are
+  /// told after the documents are closed.
   void SwitchConnectorWatches(KIVPrdRecVisitorForRef& walk) const {
     KIVPrdProductListIterator products(&m_instances);
     (void)_ManageCBModifGeoByProducts(&products, /*direction=*/IsToDesign(),
@@ -297,7 +302,7 @@ class WorkModeChange {
         continue;
       }
       if (IsToDesign() && !HasMemoryFor(PrdStepRevisualize)) return;
-      (void)revisualize.Visit(instance);  // fails for one that shows nothing
+      (void)revisualize.Visit(instance);  // fails when the instance shows nothing
     }
   }
 
@@ -307,7 +312,7 @@ class WorkModeChange {
     if (m_hasBegun) Dispatch(KIVPrdLoadEventDispatcher::END_CHGWORKMODE());
   }
 
-  /// All documents of the change share one end of open.
+  /// Makes all documents of the change share one end of the open.
   void HoldOpens() {
     m_holdsOpens = SUCCEEDED(KIVPrdPrivateServicesUI::ManageNotLoadedProductCallback(1));
   }
@@ -318,7 +323,7 @@ class WorkModeChange {
     return false;
   }
 
-  /// What a subscriber changes is not part of the loading, and can be undone.
+  /// Sends an event. Changes that a subscriber makes do not belong to the load, and can be undone.
   void Dispatch(const char* event) {
     KIVPrdLoadEventDispatcher_var dispatcher;
     (void)KIVPrdLoadEventDispatcher::GetLoadEventDispatcher(&dispatcher.Out());
@@ -330,7 +335,8 @@ class WorkModeChange {
   const KIVUnicodeString m_mode;
   const KIVIProduct_var m_product;
   const KIVPrdAccForRef_var m_collector;
-  std::size_t m_countWithoutSharers = 0;  ///< Of the collected references, the sharers come last.
+  /// The other references that show the same shapes come after these.
+  std::size_t m_countWithoutSharers = 0;
   KIVListValKIVBaseUnknown_var m_instances;  ///< Each collected reference, and its instances.
   std::vector<bool> m_keepsPicture;          ///< For each of these, see PrdShowsPicture.
   std::optional<KIVSpecUpkeepScope> m_noUndoStep;

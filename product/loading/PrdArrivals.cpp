@@ -25,7 +25,7 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdDocListener.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
@@ -39,14 +39,17 @@ namespace {
 constexpr const char* kEndOfManagedOpen = "KIVPrdEndOpenYUFNotification";
 
 struct AtTheDoor {
-  std::unordered_set<KIVIProduct_var> welcomed;  ///< Before the end of their open.
+  /// References that were connected before the end of their open.
+  std::unordered_set<KIVIProduct_var> welcomed;
   std::vector<KIVDocument_var> edited;  ///< Since the last end of a transaction, in "ProdMode".
 };
 
-/// A part that was loaded to be read is drawn from its file, which knows nothing of an edit.
+/// A part in "ProdMode" is drawn from its visualization file, which does not show an edit. When the
+/// user has edited such a part, it changes to the design mode.
 void SwitchEditedToDesign(KIVCommand*, int, void*) {
   for (const KIVDocument_var& part : std::exchange(KIVSessionState<AtTheDoor>().edited, {})) {
-    // Also after a command that was taken back: the document tells of its first change alone.
+    // This happens even if the command was taken back, since the document announces only its first
+    // change.
     const KIVIProduct_var root = part->IsNull() ? nullptr : PrdGiveDocRootProduct(part);
     if (root) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);  // loaded already
   }
@@ -70,7 +73,7 @@ class Door : public virtual KIVBaseUnknown {
   }
 
  private:
-  /// Views may open further documents meanwhile: these come next.
+  /// A view that is updated here can open further documents. They are handled in the next round.
   void OnEndOpen(const char*, void*, KIVNotification* notification, void*, int) {
     const auto* const end = dynamic_cast<KIVEndOpenNotification*>(notification);
     if (end) m_arrived.Append(end->GetOpenedDocList());
@@ -94,7 +97,7 @@ class Door : public virtual KIVBaseUnknown {
   bool m_isBusy = false;
 };
 
-/// The products that were here before and show one of the documents that have come for their shape.
+/// The products that existed before, and whose shape is in one of the new documents.
 KIVListValKIVBaseUnknown_var ThoseWhoseShapeHasCome(const KIVListPtrKIVDocument& arrived,
                                                     const std::unordered_set<KIVDocument*>& all) {
   KIVListPtrKIVDocument shapes;
@@ -108,8 +111,9 @@ KIVListValKIVBaseUnknown_var ThoseWhoseShapeHasCome(const KIVListPtrKIVDocument&
   return showing;
 }
 
-/// Links the documents that place the newcomer, and answers the components by which they do.
-/// Whoever came along has done that in its own start, unless the newcomer came only after it.
+/// Links the new document with those that have a component made from it, and answers these
+/// components. A document that was opened together with it has made the link itself, unless it was
+/// ready before the new one.
 std::vector<KIVISpecObject_var> LinkUsers(KIVDocument* newcomer, const KIVIProduct_var& root,
                                           const std::unordered_set<KIVDocument*>& newcomers) {
   std::unordered_set<KIVDocument*> users, linked;
@@ -137,7 +141,8 @@ void ConnectComponents(const std::vector<KIVISpecObject_var>& components, KIVDoc
   }
 }
 
-/// Brings the instances of a reference that has arrived in line, and what points at them.
+/// A reference was loaded. Synchronizes its instances, and makes the connectors on them watch their
+/// geometry.
 void SynchronizeAndWatch(const KIVIProduct_var& reference) {
   KIVISpecObject_var work;
   PrdSynchroProductAndInstances(reference, work, /*allChildren=*/1, /*force=*/1);
@@ -151,7 +156,8 @@ void SynchronizeAndWatch(const KIVIProduct_var& reference) {
   (void)_ManageCBModifGeoByProducts(iterator, /*direction=*/1, /*dispatchNow=*/1, nullptr);
 }
 
-/// So that whoever draws the newcomers shows also what was not loaded with them.
+/// Makes the visualization files of parts and shapes that the new documents use but that stay
+/// closed. A view can then show them.
 void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
   if (KIVPrdSettings::IsCacheOn() <= 0) return;
   KIVListValKIVBaseUnknown_var shown, made;
@@ -164,11 +170,11 @@ void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
       if (hasParts || id->GetType() == "KIVShape") shown.Append(id);
     }
   }
-  // What went wrong has been reported by those who make them.
+  // The errors have been reported already.
   KIVPrdPrivateServices::ReleaseError(PrdMakeVisualizationFiles(shown, made));
 }
 
-/// Those that are on view.
+/// The instances of these references that a view shows.
 KIVListValKIVBaseUnknown_var ShownInstancesOf(const KIVListValKIVBaseUnknown_var& references) {
   KIVListValKIVBaseUnknown_var shown;
   for (const KIVBaseUnknown_var& reference : references) {
@@ -196,7 +202,8 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
     if (!root) continue;
     const std::vector<KIVISpecObject_var> components = LinkUsers(document, root, newcomers);
     if (components.empty()) {
-      // Who points at it all the same is designed in its context, and had no path without that.
+      // These documents point at the new one without a component. They contain parts that were
+      // designed in its context, and whose paths can be followed now.
       for (KIVDocument* const user : document->IsPointedBy()) {
         if (!newcomers.contains(user)) PrdFollowPathsIn(user);
       }

@@ -12,12 +12,11 @@
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdMemoryControl.h"
 #include "product/loading/PrdMissingDocuments.h"
 #include "product/model/KIVPrdObjectServices.h"
@@ -37,7 +36,7 @@ namespace {
 
 bool IsPart(const KIVDocument* document) { return document && document->IsAKindOf("KIVPart"); }
 
-/// Nothing for the component of an assembly.
+/// Makes the links of a component load its part. Does nothing for the component of an assembly.
 void BindToPart(const KIVIProduct_var& product) {
   if (IsPart(PrdDocumentOf(product->GetReferenceProduct()))) {
     SetBindParameter_rec(KIVISpecObject_var(product));
@@ -52,7 +51,8 @@ void LoadPartThatIsOnlyVisualized(const KIVIProduct_var& product) {
   SetBindParameter_rec(last);
 }
 
-/// An assembly whose components the views have lost with it: no picture stands in for one.
+/// Whether this is an assembly whose document is closed. The cache has no file for assemblies, so
+/// the views show none of its components.
 bool IsUnloadedAssembly(const KIVIProduct_var& product) {
   const KIVISpecObject_var feature(product);
   return PrdIsOnlyVisualized(product, feature) && !IsNotLoadedBecauseOfNewVisuMode(feature);
@@ -69,7 +69,7 @@ class ForgetReferenceFlag final : public KIVSpecAfterUpdateStartUp {
 
 void LoadReference(const KIVIProduct_var& product) {
   ForgetReferenceFlag afterwards;
-  // One whose file is missing stays away.
+  // When the file is missing, the reference stays unloaded.
   (void)KIVSpecUpdateStartUpFromReference(KIVISpecObject_var(product), &afterwards);
 }
 
@@ -127,8 +127,9 @@ void KIVPrdAccForRef::CollectForDesign(const KIVIProduct_var& product) {
 
 void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& product) {
   if (!PrdMainBagOf(product)) return;
-  // One that was never on view has no active shape yet, whose document would then stay away.
-  if (product->GetReferenceProduct()) (void)KIVIPrdActivation_var(product)->ShapeActivated();
+  // A product that was never shown has no active shape yet. It is activated here, so that the
+  // document of the shape is loaded too.
+  if (product->GetReferenceProduct()) KIVProductExtCalls_var(product)->SettleShapes();
   if (KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) {
     KIVProductExtCalls_var(product)->ShowPutOffShapes(/*atOnce=*/1);
   }
@@ -152,7 +153,8 @@ void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& pr
   }
 }
 
-// Through the link, not by an open of its own: the document then leaves with the assembly.
+// Loads the document through the link of the shape. An assembly closes documents that were loaded
+// in this way with its own.
 KIVDocument* KIVPrdAccForRef::LoadShapeDocument(const KIVIProduct_var& product,
                                                 const KIVIPrdRepresentation_var& representation,
                                                 int shape) {
@@ -168,7 +170,7 @@ KIVDocument* KIVPrdAccForRef::LoadShapeDocument(const KIVIProduct_var& product,
     const KIVBindFlavorScope insisting(KIVISpecObject_var(stored), LINK_PRIORITY);
     const KIVILinkableObject_var loaded = stored->GetObject(stored->GetAttrKey("_Shapes"), shape);
     document = loaded ? loaded->GetDocument() : nullptr;
-  } else {  // a virtual representation, whose document is that of the reference
+  } else {  // a virtual representation shows the document of the reference
     LoadReference(product);
     document = PrdDocumentOf(product->GetReferenceProduct());
   }

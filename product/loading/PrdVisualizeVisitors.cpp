@@ -1,4 +1,5 @@
-// The visitors that take products out of the viewers before a change of mode, and put them back.
+// The visitors that remove products from the views before a change of work mode, and show them
+// again afterwards.
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/knowledge/KIVIVisitor.h"
@@ -13,7 +14,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdViews.h"
 #include "product/model/KIVPrdDevelFlags.h"
@@ -25,7 +26,8 @@ KIV_DEFINE_CLASS(KIVPrdReVisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
 
 namespace {
 
-/// The chosen or default one takes the place of a representation that has left with its document.
+/// The active representation. When it was unloaded with its document, the chosen or default one is
+/// activated in its place.
 KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
                                                KIVIPrdRepresentation_var representation) {
   const bool isVirtual = KIVPrdDevelFlags::VirtualRep() && !product->GetReferenceProduct();
@@ -36,7 +38,8 @@ KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
   return representation;
 }
 
-/// Not even a picture, as its file was missing. Off view, it catches up when it is drawn.
+/// Whether the product was not drawn at all, since its visualization file was missing. Only for
+/// products in a view: others are updated when they are shown.
 bool HadNothingToShow(const KIVIProduct_var& product) {
   return product->GetReferenceProduct() &&
          KIVIPrdActivation_var(product)->GetShapeActivated() == 0 &&
@@ -75,7 +78,7 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
   }
   if (active.IsEmpty() &&
       (!product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product))) {
-    // Its look may have come or gone with its reference.
+    // The colours can come from the reference, which may have been loaded or unloaded.
     KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
     if (HadNothingToShow(product)) PrdShowComponentsAnew({product});
   }

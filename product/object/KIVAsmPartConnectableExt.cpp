@@ -1,9 +1,12 @@
 // A product as the target of links and as the holder of connectors.
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVLinkablePDMAdapter.h"
 #include "platform/feature/KIVIConnectable.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "product/interfaces/KIVITorvelSequence.h"
-#include "product/object/PrdObjectHelpers.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 
 /// The identity that a data-management system has given to a product, for this session. Only
 /// products that have one bear this extension.
@@ -11,7 +14,7 @@ class KIVPrdManagedIdentity final : public KIVITorvelSequence {
   KIV_CLASS(KIVPrdManagedIdentity)
 
  public:
-  /// Empty unless the product has a whole identity.
+  /// The identity of a product; empty unless all parts of it were set.
   static KIV_var<KIVPrdManagedIdentity> Of(const KIVBaseUnknown* product) {
     const KIV_var<KIVPrdManagedIdentity> identity = KIVITorvelSequence_var::Existing(product);
     return identity && identity->m_isSet ? identity : nullptr;
@@ -64,7 +67,7 @@ class KIVAsmPartConnectableExt final : public KIVLinkablePDMAdapter, public KIVI
     return identity ? identity->AdditionalInfos() : KIVLinkablePDMAdapter::GetAdditionalInfos();
   }
 
-  /// That of the feature's container, for both interfaces and with any identity.
+  /// The document of the feature's container, for both interfaces and whatever the identity.
   KIVDocument* GetDocument() override { return KIVLinkablePDMAdapter::GetDocument(); }
 
   KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* names) override {

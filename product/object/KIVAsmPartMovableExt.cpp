@@ -9,6 +9,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIModifiedBySynchro.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVEnvironment.h"
@@ -28,18 +29,20 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVInitialPosition.h"
 #include "product/object/KIVSetPositionForOpen.h"
-#include "product/object/PrdObjectHelpers.h"
 
 namespace {
 
@@ -251,7 +254,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void MakeRigid(KIVIProduct*) override {
-    if (!KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) return;  // it has nothing to follow
+    // only a copy can follow its father
+    if (!KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) return;
     if (IsSoft()) RecordSwitch();
     if (const StoredPosition stored{Product()}) {
       stored.Reset();
@@ -282,7 +286,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     LoadComponents();
     // The inactive components too: the user who activates one finds it as flexible as the others.
     const auto children = PrdAllComponentsOf(this, "KIVIProduct");
-    if (!children.IsEmpty()) {  // without any it stays rigid, also at a redo
+    if (!children.IsEmpty()) {  // an assembly without components stays rigid
       RecordSwitch();
       MakeChildrenSoft(children);
     }

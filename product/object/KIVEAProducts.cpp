@@ -29,15 +29,16 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/object/PrdExchangeCheck.h"
-#include "product/object/PrdObjectHelpers.h"
 #include "product/pointing/PrdFormulas.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/update/PrdPlacement.h"
@@ -64,7 +65,7 @@ HRESULT HandOut(const KIVIProduct_var& product, KIVIAProduct*& out) {
   return out ? S_OK : PrdFailure();
 }
 
-/// As far as it is loaded.
+/// The reference of the product, when it is loaded.
 KIVIProduct_var ReferenceOf(const KIVIProduct_var& product) {
   return product && !product->IsNull() ? product->GetReferenceProduct() : nullptr;
 }

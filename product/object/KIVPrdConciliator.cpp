@@ -10,6 +10,7 @@
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIExtension.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecLocalExtension.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjServices.h"
@@ -28,15 +29,16 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
-#include "product/object/PrdObjectHelpers.h"
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdPointing.h"
 
 namespace {
 
-/// That of the document's root container, which a copy of the file keeps.
+/// The identifier of the document's root container. A copy of the file keeps it, so versions of one
+/// document have the same.
 std::optional<KIVUuid> LineageOf(const KIVDocument* document) {
   const KIVIUuid_var container = document ? document->GetRootContainer("KIVIContainer") : nullptr;
   KIVUuid uuid = KIVUuid::Nil();
@@ -84,7 +86,7 @@ KIVListValKIVBaseUnknown_var ExtensionsToRemove(const KIVISpecObject_var& instan
                                             : PrdListExtensions(instance, IID_KIVIExtension);
 }
 
-/// On request the data of an inherited extension stay; it is only switched off.
+/// Whether an inherited extension is only switched off, and keeps its data. A setting decides this.
 bool KeepsData(const KIVISpecObject_var& extension) {
   if (!KIVPrdDevelFlags::IsPrdKeepExtensionInReplaceEnabled()) return false;
   const KIVISpecObject_var reference = extension->GetReference();

@@ -5,6 +5,7 @@
 
 #include <unordered_map>
 
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/KIVUuid.h"
@@ -12,8 +13,9 @@
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/object/KIVPrdConciliator.h"
-#include "product/object/PrdObjectHelpers.h"
 
 namespace {
 
@@ -45,7 +47,7 @@ void ForEachCopy(const KIVISpecObject_var& instance, Visit visit) {
   }
 }
 
-/// What is no product is always active.
+/// Whether the component is active. Features that are no products always are.
 bool IsActive(const KIVISpecAttrAccess_var& feature) {
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_ComponentActivationState;
   return !feature->HasValue(key) || feature->GetBoolean(key);

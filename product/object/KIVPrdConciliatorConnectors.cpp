@@ -4,16 +4,19 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVPrdConciliator.h"
-#include "product/object/PrdObjectHelpers.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
@@ -81,7 +84,7 @@ class Connector {
 
   void MarkOutOfDate() const { Feature()->SetUpToDate(0); }
 
-  /// Has its users look for the geometry again, also after each undo and redo.
+  /// Makes the users of the connector look for its geometry again, also after each undo and redo.
   void TellUsers(bool endsWatch = true) const {
     if (endsWatch) (void)KIVIPrsConnectorAdv_var(m_feature)->WatchGeometry(nullptr, false);
     // A family of one connector gets a new proxy after the replacement.

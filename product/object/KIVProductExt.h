@@ -208,6 +208,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void SetShapeInactivated() override;
   int GetShapeActivated() override;
   PrdShownShapes GetShownShapes() override;
+  void SettleShapes() override;
   void RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) override;
   void ShowAsOnOpen() override;
   void ShowPutOffShapes(unsigned char atOnce) override;
@@ -222,7 +223,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// The reference product as a feature. (KIVProductExtReference.cpp)
   virtual KIVISpecObject_var i_GetReferenceProduct();
 
-  /// Both on this very feature, not on its reference. (KIVProductExtDisciplines.cpp)
+  /// Both work on this feature itself, and not on its reference. (KIVProductExtDisciplines.cpp)
   KIVIPrdDiscipline_var FindDiscipline(const KIVUnicodeString& typeName);
   virtual KIVIPrdDiscipline_var CreateDiscipline(const KIVUnicodeString& typeName,
                                                  const KIVISpecObject_var& startUp);
@@ -233,11 +234,12 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtReference.cpp
 
-  /// What "_RefProduct" names; empty when it has no value.
+  /// The feature to which "_RefProduct" points; empty when the attribute has no value.
   KIVBaseUnknown_var GetStoredReference();
   /// The reference of most components, found in a few steps. Empty where that takes more.
   KIVIProduct_var StartUpAsReference();
-  /// Settles m_referenceFlag where it can, and answers the reference that it met on the way.
+  /// Finds out whether this is a reference, and sets m_referenceFlag. Returns the reference when it
+  /// was found in doing so.
   KIVISpecObject_var InitReferenceFlag();
 
   // KIVProductExtCompo.cpp
@@ -269,16 +271,16 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVPrdVersionInfo FindVersion();
   /// Brings an instance with older bags in line with what it was made from.
   void FollowUpgradeOfReference();
-  /// The main bag as it is stored, and the representations in it; both may be empty.
+  /// The stored feature of the main bag, and the stored representations in it; both may be empty.
   KIVBaseUnknown_var MainBagFeature();
   KIVListValKIVBaseUnknown_var StoredReps();
   /// The scene that holds the product; normally empty. It is asked before the product's own state.
   KIVITransientModel_var TransientModel();
-  /// Those of the scene, else m_activeReps.
+  /// The active representations: those of the scene or, without a scene, m_activeReps.
   KIVListValKIVBaseUnknown_var ActiveReps();
-  /// The first of them; may be empty.
+  /// The first active representation; may be empty.
   KIVBaseUnknown_var FirstActiveRep();
-  /// S_FALSE when it is active already.
+  /// S_FALSE when the representation is active already.
   HRESULT AddActiveRep(const KIVIPrdRepresentation_var& representation);
   /// Whether the product is drawn through a virtual representation, its reference being unloaded.
   bool HasVirtualRep();
@@ -302,7 +304,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Stands at the beginning and the end of a change of the representations or their shapes.
   void RecordRepChange();
   void RecordChoiceBehindScene(const KIVUnicodeString& removed);
-  /// All instances show what an open would now.
+  /// Makes all instances show what they would show after an open.
   void FollowRepChange();
   /// The update follows the shapes there are now, and so do the instances.
   void EndRepChange();
@@ -326,7 +328,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void i_GlobalDisconnect(bool forgetActiveReps);
   /// The active representation of the main bag, also of one with older data; may be empty.
   KIVIPrdRepresentation_var MainActiveRep();
-  /// All of them.
+  /// All active representations of the main bag.
   KIVListValKIVBaseUnknown_var MainActiveReps();
   /// Show and hide a representation in this product's views, unless the session is in batch mode.
   void _AddVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);
@@ -363,14 +365,15 @@ class KIVProductExt : public KIVSpecObjectExt,
   void TurnFromPictureToPart();
   /// Activates the stored or the default representation, unless shape or product were switched off.
   void InitShapeActivation();
-  /// The same, whatever their state. With `atOnce`, also what the settings would put off.
+  /// Does the same, whatever the state was. With `atOnce`, also activates shapes that the settings
+  /// would delay.
   void ReinitShapeActivation(bool atOnce = false);
   /// `stored` is the feature of the main bag.
   void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
   /// For the scene, when one is open.
   void RecordHiddenLinks(bool hasSome);
-  /// By choice, so an active shape need not show anything.
+  /// Whether the user has hidden some representations. An activated product may then show nothing.
   bool HasHiddenLinks();
   /// Without one, a scene shows what the product itself does.
   bool HasChoiceOfScene();

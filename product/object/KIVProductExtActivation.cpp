@@ -24,10 +24,11 @@
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdObjectHelpers.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ bool CanBeDrawn(const KIVIProduct_var& product) {
          PrdIsOnlyVisualized(product, KIVISpecObject_var(product));
 }
 
-/// To an unload, an undo or a removal.
+/// Whether an unload, an undo or a removal has deleted one of these representations.
 bool HasLostOneOf(const KIVListValKIVBaseUnknown_var& representations) {
   return std::ranges::any_of(representations, [](const auto& each) { return each->IsNull(); });
 }
@@ -103,10 +104,14 @@ void KIVProductExt::TurnFromPictureToPart() {
   KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
 }
 
-unsigned char KIVProductExt::ShapeActivated() {
+void KIVProductExt::SettleShapes() {
   CatchUpOffView();
-  // A scene may know it in place of the product.
+  // A scene may know the state although the product does not.
   if (m_shapeStatus == PrdShapeUnset && GetShapeActivated() == 0) InitShapeActivation();
+}
+
+unsigned char KIVProductExt::ShapeActivated() {
+  SettleShapes();
   return GetShapeActivated() == 1;
 }
 
@@ -221,7 +226,7 @@ void KIVProductExt::InitShapeActivation() {
   const KIVListValKIVBaseUnknown_var active = ActiveReps();
   const bool isThere = active.IsEmpty() ? HasHiddenLinks() : !HasLostOneOf(active);
   if (!isThere || !(HasChoiceOfScene() || m_isChosen)) return ReinitShapeActivation();
-  // It may have been made before anybody asked whether the shape is shown.
+  // A choice can be made before the state was ever asked for.
   if (m_shapeStatus == PrdShapeUnset && !m_activeReps.IsEmpty()) m_shapeStatus = PrdShapeActive;
 }
 
@@ -239,7 +244,7 @@ void KIVProductExt::ReinitShapeActivation(bool atOnce) {
   const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
   if (!atOnce && WaitsForItsShapes(self)) {
-    // What is shown already stays.
+    // Shapes that are shown already are not put off.
     m_hasPutOffShapes = m_activeReps.IsEmpty() && KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
@@ -324,7 +329,7 @@ HRESULT KIVProductExt::ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes
 
 HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
                                        unsigned char deactivateOthers) {
-  (void)ShapeActivated();  // settles what is active
+  SettleShapes();
   const KIVIProductRep_var bag = MainBagFeature();
   KIVIPrdRepresentation_var representation;
   if (!bag || !bag->GetRep(name, representation, /*fallback=*/1)) {
@@ -348,7 +353,7 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
 
 HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& representation) {
   if (!representation) return S_OK;
-  (void)ShapeActivated();  // settles what is active
+  SettleShapes();
   const PrdShownShapes before = GetShownShapes();
   if (!before.representations.Locate(representation)) return S_OK;
   for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);
@@ -363,7 +368,7 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
 }
 
 HRESULT KIVProductExt::DeactivateAllLinks() {
-  (void)ShapeActivated();  // settles what is active
+  SettleShapes();
   const KIVListValKIVBaseUnknown_var active = ActiveReps();
   for (int i = active.Size(); i >= 1; --i) (void)DeactivateRepLink(active[i]);
   return S_OK;

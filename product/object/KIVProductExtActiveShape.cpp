@@ -1,6 +1,7 @@
 // Choosing the representation that a product shows, as a command does: with undo and notifications.
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
@@ -15,13 +16,14 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
+#include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdObjectHelpers.h"
 
 namespace {
 
@@ -131,7 +133,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, wanted, /*fallback=*/1)) {
     return PrdFailure();
   }
-  (void)ShapeActivated();  // settles what is active
+  SettleShapes();
   const PrdShownShapes before = GetShownShapes();
   const HRESULT activated = bag->SetActiveRep(name);
   const KIVError_var error = KIVError::KIVGetLastError(activated);
@@ -143,7 +145,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
     const bool isAsOnOpen = isForNextOpen || name == NameOnOpen(stored);
     m_isChosen = m_activeReps.Size() > 1 || !isAsOnOpen;
   } else if (isForNextOpen) {
-    // The product itself shows it when the scene has ended.
+    // The user has chosen this in a scene. The product itself shows it after the scene ends.
     const KIVScopedValue<bool> itself(m_isBehindScene, true);
     const PrdShownShapes own = GetShownShapes();
     (void)RemoveAllActiveReps();
@@ -196,7 +198,7 @@ void KIVProductExt::TellOfShown(const PrdShownShapes& before, const std::functio
 HRESULT KIVProductExt::GetActiveShapeRep(KIVILinkableObject_var& shape, const KIVRepMode& mode,
                                          unsigned char variant) {
   shape = nullptr;
-  (void)ShapeActivated();  // settles what is active
+  SettleShapes();
   if (GetPrdVersion() != KIVPrdVersion3) return E_FAIL;
   const KIVIProductRep_var bag = GetBagOfReps(this, mode, variant, /*create=*/0);
   KIVIPrdRepresentation_var active;
@@ -219,7 +221,7 @@ HRESULT KIVProductExt::GetActiveShapeName(KIVUnicodeString& name, const KIVRepMo
                                           unsigned char) {
   const KIVIProductRep_var bag = PrdMainBagOf(this);
   if (!bag) return E_FAIL;
-  (void)ShapeActivated();  // settles what is active
+  SettleShapes();
   name = bag->GetActiveName();
   return S_OK;
 }

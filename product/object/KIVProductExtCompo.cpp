@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecServices.h"
@@ -26,13 +27,15 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPSPlixorServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdComponents.h"
-#include "product/object/PrdObjectHelpers.h"
 
 namespace {
 
@@ -260,7 +263,7 @@ void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
   KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(model);
   if (!pointing || !pointed) return;
-  // Mostly another component has linked them already.
+  // When the documents are linked already, there is nothing to do.
   if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
   if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);
 }
@@ -287,7 +290,7 @@ HRESULT KIVProductExt::AddProducts(const KIVListValKIVBaseUnknown_var& products,
     const KIVIProduct_var reference = PrdLoadedReferenceOf(product);
     return reference ? reference : product;
   };
-  // All of them first: a refusal leaves none behind.
+  // Check all products first, so that a refused one leaves no component behind.
   std::unordered_set<KIVIProduct_var> checked;
   for (const KIVIProduct_var product : products) {
     if (!product) continue;

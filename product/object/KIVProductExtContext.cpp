@@ -8,12 +8,13 @@
 #include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/model/PrdLists.h"
+#include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdObjectHelpers.h"
 
 namespace {
 
-/// What WM_DEFAULT stands for; read once.
+/// The mode for WM_DEFAULT, which is read once.
 struct DefaultWorkMode {
   DefaultWorkMode() {
     const char* const wish = KIVGetEnv("PrdSetNewDefaultMode");

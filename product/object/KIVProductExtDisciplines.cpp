@@ -4,16 +4,17 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdConnectorSearch.h"
-#include "product/object/PrdObjectHelpers.h"
 
 KIVIPrdDiscipline_var KIVProductExt::FindDiscipline(const KIVUnicodeString& typeName) {
   const KIVISpecAttrAccess_var attributes(this);

@@ -26,10 +26,11 @@
 #include "product/model/KIVPrdReplayScope.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdObjectHelpers.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/pointing/PrdMissingNames.h"
 
@@ -51,7 +52,8 @@ void i_ConnectChildren(const KIVListValKIVBaseUnknown_var& children,
   for (int i = children.Size(); i >= 1; --i) PassDown(children[i], notification);
 }
 
-/// Connections tell the views of their coming and going themselves.
+/// Whether the views have to be updated here. Connections tell them directly when they are added or
+/// removed.
 bool IsForTheViews(KIVNotification* notification) {
   return !KIVDownCast<KIVPrdConnectionAddedNotification>(notification) &&
          !KIVDownCast<KIVPrdConnectionRemovedNotification>(notification);
@@ -78,7 +80,8 @@ void ResumePathsThroughNewComponents(KIVNotification* notification) {
 /// Whether the representation has shapes now. Loads their documents where the settings allow it.
 bool HasShapes(const KIVIPrdRepresentation_var& representation) {
   if (!representation) return false;
-  if (SUCCEEDED(representation->GetLoadState(1))) return true;  // mostly, and without a list
+  // the usual case, which needs no list
+  if (SUCCEEDED(representation->GetLoadState(1))) return true;
   KIVListValKIVBaseUnknown_var* shapes = nullptr;
   (void)representation->ListShapes(shapes, IID_KIVILinkableObject);
   return !TakeList(shapes).IsEmpty();
@@ -98,7 +101,7 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
     i_GlobalDisconnect(/*forgetActiveReps=*/true);
   }
   if (allInstances) ResumePathsThroughNewComponents(notification);
-  // All that is left is for instances on view.
+  // The rest only concerns instances that are shown.
   if (allInstances && !PrdIsAnythingOnView() && GetReferenceProduct()) return;
   KIVIProduct_var reference;
   const bool mayBeShown = KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference);

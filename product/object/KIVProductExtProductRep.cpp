@@ -3,10 +3,12 @@
 
 #include <string>
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVOpenScope.h"
 #include "platform/document/KIVStoredLinks.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecObjServices.h"
@@ -29,18 +31,20 @@
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdDevelFlags.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdReplayScope.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/model/PrdUpgrade.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdObjectHelpers.h"
 #include "product/publications/PrdPublicationLinks.h"
 
 namespace {
@@ -68,7 +72,7 @@ bool HasShape(KIVIPrdRepresentation* representation, const KIVILinkableObject_va
   return TakeList(shapes).Locate(shape) != 0;
 }
 
-/// The same one each time.
+/// The virtual representation of a product. Answers the same object each time.
 KIVIPrdRepresentation_var VirtualRepOf(const KIVIProduct_var& product) {
   if (!PrdGetVirtualRep(product)) PrdSetVirtualRep(product, KIVNew<KIVVirtualRep>(product));
   return PrdGetVirtualRep(product);
@@ -277,7 +281,7 @@ int KIVProductExt::GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_va
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (stored.IsEmpty()) {
     if (name.IsEmpty() || name == kDefault || !HasVirtualRep()) return 0;
-    // Of an unloaded part, only the name is known that the component has chosen.
+    // While a part is not loaded, only the name of the chosen representation is known.
     const bool isChosen =
         name == KIVPrdRealPrivateServices::GetShapeNamePersistActivation(MainBagFeature());
     if (isChosen) representation = KIVVirtualRep_var(VirtualRepOf(this))->GetOther(name);
@@ -462,7 +466,7 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     const KIVScopedValue<bool> itself(product->m_isBehindScene, !isOfScene);
     KIVListValKIVUnicodeString shown;
     (void)product->ListActiveRepLinksNames(shown);
-    // What follows from the removal needs no right to choose a shape.
+    // No right to choose a shape is needed, since the user has removed it.
     (void)product->SetActiveShapeRepOnElement("", /*redraw=*/1, KIVRep3D, 1, /*persist=*/0);
     shownIn.emplace_back(std::move(product), std::move(shown));
   });
@@ -477,7 +481,8 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
   for (auto& [product, shown] : shownIn) {
     const KIVScopedValue<bool> itself(product->m_isBehindScene, !product->HasChoiceOfScene());
     if (SUCCEEDED(result)) shown.RemoveValue(removedName);
-    // As the next window does: nobody has chosen to see nothing.
+    // Shows the default representation, as a new window would. The user has not chosen to see
+    // nothing.
     if (shown.IsEmpty()) shown.Append(kDefault);
     (void)product->SetActiveShapeRepOnElement(shown[1], /*redraw=*/1, KIVRep3D, 1, /*persist=*/0);
     for (int i = 2; i <= shown.Size(); ++i) (void)product->ActivateRepLink(shown[i], 0);
@@ -592,7 +597,7 @@ KIVIPrdRepresentation_var KIVProductExt::RepOnOpen(const KIVBaseUnknown_var& bag
   if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return DefaultRepIn(bag);
   const KIVUnicodeString chosen = PrdChosenRepName(Self(), bag);
   KIVIPrdRepresentation_var representation;
-  // It may have been removed while the document with the choice was closed.
+  // The chosen representation may have been removed while this document was closed.
   const bool isThere = chosen.IsEmpty() || GetRep(chosen, representation, /*fallback=*/1);
   return isThere ? representation : DefaultRepIn(bag);
 }

@@ -5,6 +5,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/exchange/KIVNamingReference.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
@@ -13,12 +14,14 @@
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdObjectServices.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdObjectHelpers.h"
 
 namespace {
 

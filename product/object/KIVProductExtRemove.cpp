@@ -5,6 +5,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentLock.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -13,14 +14,15 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPSPlixorServices.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdObjectHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 
 namespace {

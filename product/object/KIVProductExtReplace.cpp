@@ -10,6 +10,7 @@
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialog.h"
@@ -27,16 +28,17 @@
 #include "product/interfaces/KIVIPDMObject.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdErrors.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdComponents.h"
 #include "product/object/PrdExchangeCheck.h"
-#include "product/object/PrdObjectHelpers.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationImpacts.h"
@@ -67,7 +69,8 @@ void LogReplaceForTorvelQ9(const KIVISpecObject_var& component) {
   for (const KIVIProduct_var& shown : PrdListVisualizableInstances(component)) write(shown);
 }
 
-/// For its scope the log, if any, takes no entries: an exchange is no removal and creation.
+/// While the answer exists, the log of data management gets no entries. An exchange is logged as
+/// such, and not as a removal and a creation.
 KIVScopeEnd PauseLog(const KIVIPDMLog_var& log) {
   if (!log) return KIVScopeEnd([] {});
   int state = 0;
@@ -157,12 +160,12 @@ const PrdContextsAt::Designs* PrdExchangeOfMany::DesignsBelow(const KIVIProduct_
 }
 
 struct KIVProductExt::Replacement {
-  /// As the father's reference holds it.
+  /// The component that the father's reference stores.
   KIVIProduct_var component;
   KIVIProduct_var reference;
-  /// What the data-management side knows the component by; normally empty.
+  /// The identifier of the component in data management; normally empty.
   KIVIPDMId_var identifier;
-  /// That of the father's reference.
+  /// The document of the father's reference.
   KIVDocument* document = nullptr;
 };
 
@@ -232,7 +235,8 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   if (PrdIsKeptIn(document, "TORVEL5")) LogReplaceForTorvelQ9(component);
   const KIVISpecObject_var father = i_GetReferenceProduct();
   const KIVIPDMLog_var log(document);
-  const KIVDocumentLock lock(PrdDocumentOf(reference));  // it may be in use only below `component`
+  // keeps the reference's document open: it may be used only below `component`
+  const KIVDocumentLock lock(PrdDocumentOf(reference));
   const auto* designs = PrdExchangeOfMany::DesignsBelow(component->GetReferenceProduct());
   std::optional<PrdContextsAt::Designs> own;
   if (!designs) designs = &own.emplace(KIVListValKIVBaseUnknown_var{KIVBaseUnknown_var(component)});

@@ -2,20 +2,23 @@
 // instances show it. A question is answered from the bags that this product shows.
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVError.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdListChange.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdObjectHelpers.h"
 
 namespace {
 
@@ -159,7 +162,8 @@ HRESULT KIVProductExt::GetShapeRep(KIVILinkableObject_var& shape, const KIVUnico
                                    const KIVRepMode& mode, unsigned char variant,
                                    unsigned char load) {
   shape = nullptr;
-  if (load) (void)KIVPrdWorkModeServices::ChangeWorkMode("EditMode", this);  // else none is found
+  // otherwise the shape would not be found
+  if (load) (void)KIVPrdWorkModeServices::ChangeWorkMode("EditMode", this);
   if (GetPrdVersion() != KIVPrdVersion3) {
     const KIVISpecAttrAccess_var master = MasterShapeRepOf(*this, name, mode, variant, true);
     if (!master) return E_FAIL;

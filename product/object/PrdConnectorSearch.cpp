@@ -3,16 +3,19 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
+#include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
-#include "product/object/PrdObjectHelpers.h"
 
 // A target lists the connectors that point at it, so most connectors are found there. This concerns
 // the others: they find their target by a path, in the code of a derived type, or by name, because
@@ -97,7 +100,7 @@ class KIVEPrdIndirectConnectors final : public KIVIPrdIndirectConnectors {
 
   Version m_version;
   std::vector<int> m_positions;
-  int m_seen = 0;  ///< So many connectors, from the first on, have been looked at.
+  int m_seen = 0;  ///< The number of connectors, from the first one on, that were searched.
 };
 
 KIV_DEFINE_CLASS(KIVEPrdIndirectConnectors, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")

@@ -8,7 +8,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/PrdPointing.h"
 
 KIV_DEFINE_CLASS(KIVEPrdVCtorsMngr, KIVPrdStep, KIVDataExtension, "ASMPRODUCT")
@@ -50,7 +50,8 @@ HRESULT KIVEPrdVCtorsMngr::RetrieveConnector(KIVIConnector*& connector, KIVILink
     const KIVUnicodeString name = KIVWideText(written).get();
     KIVPrdVConnector_var named = Find(name);
     if (!named) named = Make(name);
-    (void)named->ResolveTarget();  // its target may come later
+    // when the target is not loaded, the connector searches again later
+    (void)named->ResolveTarget();
     found = named;
   }
   connector = found.Detach();

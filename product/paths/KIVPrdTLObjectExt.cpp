@@ -7,7 +7,7 @@
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 
 namespace {
@@ -23,7 +23,7 @@ HRESULT AppendStepsDownTo(KIVBaseUnknown* context, KIVBaseUnknown* target,
                                 lastStep, steps);
 }
 
-/// False when one of them is missing.
+/// Clears the results. False when one of the pointers is null.
 bool Clear(KIVListPtrKIVITechnoLinkable** steps, IUnknown** pointed, int* depth) {
   if (steps) *steps = nullptr;
   if (pointed) *pointed = nullptr;
@@ -88,7 +88,7 @@ class KIVPrdTLObjectExt final : public KIVIPrdTechnoLinksObject {
                                             &list);
   }
 
-  /// Of several names for the parameter, the last one wins.
+  /// Finds the publication of a parameter. When there are several, the last one.
   HRESULT FindParameterPublication(KIVBaseUnknown_var& publication, KIVUnicodeString& publicName,
                                    KIVBaseUnknown_var& publisher,
                                    KIVPathElement& selection) override {
@@ -127,7 +127,7 @@ class KIVPrdTLObjectExt final : public KIVIPrdTechnoLinksObject {
 
   HRESULT QueueWarnOrDelete(const KIVBaseUnknown_var& pointing) override {
     KIVGetConnectorEventDispatcher()->AddConnection(pointing, PrdReconnectOrGo, nullptr);
-    return E_FAIL;  // what its callers know as success
+    return E_FAIL;  // callers expect this code for success
   }
 
   HRESULT CheckContextualLink(KIVBaseUnknown* pointing, KIVBaseUnknown* pointed,

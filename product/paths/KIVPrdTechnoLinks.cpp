@@ -13,7 +13,7 @@
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdStep.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 
 namespace {
 
@@ -132,7 +132,7 @@ HRESULT KIVPrdTechnoLinks::ComputeVirtualProductString(KIVISpecObject* source, K
   Descent descent;
   HRESULT result = descent.Walk(source, IID_KIVITechnoLinkableTimeStamp, context, target,
                                 IID_KIVITechnoLinkableComponents, depth);
-  // The product that the path starts from is none of its own components.
+  // With depth 0 the target is the start of the path itself, so there are no components to name.
   const KIVListPtrKIVITechnoLinkable none;
   KIVWChar* written = nullptr;
   if (SUCCEEDED(result)) {
@@ -242,7 +242,7 @@ HRESULT KIVPrdTechnoLinks::FromRepToLast(KIVITechnoLinkable* representation,
   if (FAILED(result)) return result;
   if (SUCCEEDED(PrdAppendStep(shape, lastStep, *steps))) return S_OK;
 
-  // A shape that cannot name the object leaves that to the root of its document.
+  // Some shapes have no names for their geometry. The root of the shape's document names it then.
   result = PrdAppendStep(shape, IID_KIVITechnoLinkable, *steps);
   if (FAILED(result)) return result;
   return PrdAppendNamedStep((*steps)[steps->Size()], "DocRoot", fallback, *steps);

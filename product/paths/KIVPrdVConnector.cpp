@@ -22,7 +22,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVEPrdVCtorsMngr.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdPointing.h"
@@ -46,7 +46,7 @@ KIVListValKIVBaseUnknown_var ListPointing(const KIVBaseUnknown* connector,
   return answering;
 }
 
-/// Last to first. A user may be removed by what one before it does.
+/// Tells all users, last to first. One of them can remove another, which is then left out.
 template <class I, class Tell>
 void TellEach(const KIVListValKIVBaseUnknown_var& users, const Tell& tell) {
   for (int position = users.Size(); position >= 1; --position) {
@@ -124,8 +124,9 @@ void KIVPrdVConnector::SetTarget(const KIVILinkableObject_var& target) {
   m_isTargetLost = !target;
 }
 
-/// An assembly as a whole is in design mode when all below it is. A shape of its own need only be
-/// loaded: its other shapes and its components may be away.
+/// Whether the geometry of the connector can be used. A connector on an assembly as a whole needs
+/// everything below the assembly in design mode. A connector on a shape of the assembly only needs
+/// that shape.
 bool KIVPrdVConnector::IsInDesignMode() const {
   const KIVIProduct_var reference = m_product->GetReferenceProduct();
   const bool isOnAssembly = reference && !KIVPrdIsAProductFromKIVPart(reference);

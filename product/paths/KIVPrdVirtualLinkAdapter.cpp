@@ -19,7 +19,7 @@
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/KIVPrdVConnector.h"
 #include "product/paths/PrdLinkRegistration.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdMissingNames.h"
@@ -30,7 +30,7 @@ KIV_DEFINE_CLASS(KIVPrdVirtualLinkAdapter, KIVBaseUnknown, KIVDataExtension)
 
 namespace {
 
-/// A path, cut behind its first step.
+/// The first step of a path, and the rest.
 struct FirstStep {
   explicit FirstStep(const KIVUnicodeString& path) {
     const KIVWChar* text = nullptr;
@@ -47,7 +47,7 @@ int StartOfPrivatePart(const KIVUnicodeString& path) {
   return path.SearchSubString("VirtualCtor:");
 }
 
-/// Empty when the change would not leave a path.
+/// The path with another first name; empty when the result would be no path.
 KIVUnicodeString WithFirstName(const KIVUnicodeString& path, const KIVUnicodeString& name) {
   const FirstStep first(path);
   if (name.IsEmpty() || first.protocol.IsEmpty()) return {};
@@ -204,7 +204,8 @@ HRESULT KIVPrdVirtualLinkAdapter::SetVirtualConnector(KIVIConnector* connector,
                                                        product, nullptr);
 }
 
-/// The connector knows the way to its target also while that is not loaded.
+/// Points at a connector whose target is not loaded. The name of the connector contains the path to
+/// the target.
 HRESULT KIVPrdVirtualLinkAdapter::PointAtMissing(const KIVIProduct_var& seenThrough,
                                                  const KIVUnicodeString& connectorName) {
   KIVIProduct_var relay;
@@ -256,7 +257,7 @@ HRESULT KIVPrdVirtualLinkAdapter::GetProxyAttributeKey(KIVISpecAttrKey*& key) co
   return S_OK;
 }
 
-/// Those of the former target.
+/// Releases the proxies of the former target.
 void KIVPrdVirtualLinkAdapter::ReleaseProxies() {
   if (KIVISpecAttrKey* const key = ProxyKey()) {
     (void)KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess_var(this), IsListOfProxies(key));

@@ -12,7 +12,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 
 namespace {
 
@@ -50,8 +50,8 @@ class KIVTechLinkProdRepExt final : public KIVPrdStep, public KIVITechnoLinkable
 KIV_DEFINE_CLASS(KIVTechLinkProdRepExt, KIVPrdStep, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE(KIVITechnoLinkableProdToRep, KIVTechLinkProdRepExt)
 
-/// "ProdToRep" of a publication. It finds the representations of its publisher, and has one fixed
-/// name for the object that it publishes.
+/// The step "ProdToRep" of a publication. It finds the representations of the publisher. The
+/// published object has one fixed name.
 class KIVTechLinkProdRepPublishExt final : public KIVPrdStep, public KIVITechnoLinkableProdToRep {
   KIV_CLASS(KIVTechLinkProdRepPublishExt)
 
@@ -79,8 +79,8 @@ class KIVTechLinkProdRepPublishExt final : public KIVPrdStep, public KIVITechnoL
 KIV_DEFINE_CLASS(KIVTechLinkProdRepPublishExt, KIVPrdStep, KIVCodeExtension, "PUBLISHING")
 KIV_TIE(KIVITechnoLinkableProdToRep, KIVTechLinkProdRepPublishExt)
 
-/// "RepToShape": from a representation to its only shape or, where MultiShapeTechnoLinks allows it,
-/// to one of several by its identifier.
+/// The step "RepToShape", from a representation to its only shape. Where MultiShapeTechnoLinks
+/// allows several shapes, it finds one by its identifier.
 class KIVTechnoLinkRepShape final : public KIVPrdStep, public KIVITechnoLinkableRepToShape {
   KIV_CLASS(KIVTechnoLinkRepShape)
 

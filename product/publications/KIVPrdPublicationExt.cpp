@@ -17,7 +17,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdPointing.h"

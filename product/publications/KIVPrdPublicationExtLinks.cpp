@@ -13,7 +13,7 @@
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
@@ -129,7 +129,7 @@ HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void*
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 
-// Its own target
+// The publication as an object with a path of its own
 
 void KIVPrdPublicationExt::FollowPath() {
   PrdForEachInstance(this, [&](const KIVBaseUnknown_var& each) {
@@ -216,7 +216,7 @@ void KIVPrdPublicationExt::Reconnect() {
   const KIVScopedValue passingOn(m_isPassingOn, true);
   const KIVISpecObject_var feature(this);
   if (PathOf(feature).IsEmpty()) {
-    // Reading a pointer binds it.
+    // Reading the pointer loads its target, if that is allowed.
     KIVISpecAttrAccess_var(this)->GetObject(kPrdKeys.PUBLISHING_Pointage);
     return;
   }

@@ -26,7 +26,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdProxyCounting.h"
@@ -170,7 +170,7 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication) {
   if (!origin || FAILED(KIVISpecAttrTechno_var(publication)->Resolve(key, &target.Out(), origin))) {
     return nullptr;
   }
-  // Of an assembly that has taken the place of a part, the last step also searches the components.
+  // The last step also finds parameters of components, when an assembly has replaced the part.
   const KIVICkeParm_var parameter(target);
   const bool isNamesake = parameter && PrdInstanceSteps(PrdTechnoPathOf(publication)).count > 0 &&
                           !IsWhereItLeads(publication, parameter);

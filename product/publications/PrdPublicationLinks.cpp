@@ -25,7 +25,7 @@
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/KIVPrdPublicationExt.h"
@@ -151,7 +151,7 @@ void RedrawUsersOf(const KIVISpecAttrAccess_var& input) {
 
 }  // namespace
 
-// After a load
+// Registering after a load
 
 void PrdInitPublicationLinks(const KIVIProduct_var& product, List& visited, int recursive) {
   if (!product) return;
@@ -169,7 +169,7 @@ void PrdInitPublicationLinksLM(KIVIContainer_var& container) {
   PrdFollowMembers(container, "KIVIPrdPublication");
 }
 
-// After an edit
+// Registering after an edit
 
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove) {
   // The virtual connectors end before the product does.

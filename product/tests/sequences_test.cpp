@@ -6,7 +6,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/testing/ForbiddenCommand.h"
 #include "product/tests/Checks.h"

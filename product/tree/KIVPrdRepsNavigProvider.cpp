@@ -10,9 +10,9 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
-#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdBags.h"
@@ -37,14 +37,14 @@ Objects AccessibleShapes(const KIVIPrd3DVisuRepresentations_var& object) {
 
 Objects ActiveShapes(const KIVIProduct_var& product) {
   if (!product || FAILED(product->IsAssociatedToShape("Any"))) return {};
-  KIVIPrdActivation_var(product)->ShapeActivated();  // the first question settles what is active
+  KIVProductExtCalls_var(product)->SettleShapes();
   const KIVIPrsRep_var stored = PrdActiveRepOf(product);
   return stored ? TakeList(stored->ListShapes()) : Objects();
 }
 
 Objects Representations(const KIVIProduct_var& product) { return PrdRepsIn(PrdMainBagOf(product)); }
 
-/// Whether the nodes of its shapes stand for the active representation.
+/// Whether the tree shows the shapes of the active representation in place of the representation.
 bool IsShownByItsShapes(const KIVIProduct_var& product, KIVIProductRep& bag) {
   const KIVUnicodeString name = bag.GetActiveName();
   const KIVDocument* const document = PrdDocumentOf(product->GetReferenceProduct());
@@ -69,7 +69,8 @@ Objects RepresentationsBesideShapes(const KIVIProduct_var& product) {
   return others;
 }
 
-/// A document is shown by its root. E_FAIL when there are no objects.
+/// Adds the objects as children. For a document, its root is added. E_FAIL when there are no
+/// objects.
 HRESULT Provide(const Objects& objects, KIVListPtrKIVBaseUnknown** list) {
   for (KIVBaseUnknown_var object : objects) {
     if (KIVIDocRoots_var document = object) object = PrdGiveDocRootObject(document);

@@ -12,11 +12,11 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
-#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdCachedValues.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdSettingsServices.h"
 #include "product/model/PrdBags.h"
@@ -71,10 +71,10 @@ bool IsShapeAttribute(const KIVUnicodeString& name) {
          name == "ShortDescription";
 }
 
-/// Of the active representation; empty when there is none.
+/// The text for the active representation; empty when there is none.
 KIVUnicodeString GetDisplayForShapeAttibutes(const KIVIProduct_var& product,
                                              const KIVUnicodeString& name) {
-  (void)KIVIPrdActivation_var(product)->ShapeActivated();  // settles what is active
+  KIVProductExtCalls_var(product)->SettleShapes();
   const KIVIPrdRepresentation_var active = PrdActiveRepOf(product);
   if (!active) return {};
   if (name == "ShapeName") return active->GetName();
@@ -107,7 +107,7 @@ std::optional<KIVUnicodeString> ReadLocalProperty(const KIVIPrdProperties_var& p
   return SUCCEEDED(result) ? std::optional(text) : std::nullopt;
 }
 
-/// Empty when the product has no such property.
+/// The text of a property; empty when the product has no such property.
 KIVUnicodeString ReadProperty(const KIVIProduct_var& product, const KIVUnicodeString& name) {
   if (const auto local = ReadLocalProperty(product, name)) return *local;
   if (name == "Name") return PrdInstanceNameOf(product);  // not an attribute of any knowledge type

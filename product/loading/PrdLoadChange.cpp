@@ -1,4 +1,4 @@
-#include "product/loading/PrdLoadingSteps.h"
+#include "product/loading/PrdLoadChange.h"
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -44,7 +44,8 @@
 
 namespace {
 
-/// Each time, for there was something else to lose.
+/// Tells the user that the undo stack was emptied. This is told each time, since each time there
+/// was something to lose.
 void TellOfLostUndo() {
   const KIVError_var error = PrdNewError("ProductERR_935");
   error->SetInformationOnErrorType(KIVErrorTypeInformation);
@@ -95,12 +96,12 @@ KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product) {
   KIVILinkableObject_var shape;
   const HRESULT found = reference->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0);
   KIVDocument* const document = SUCCEEDED(found) && shape ? shape->GetDocument() : nullptr;
-  // A shape beside its product would take the whole assembly along.
+  // When the shape lies in the document of its product, an unload would close the whole assembly.
   return document == PrdDocumentOf(reference) ? nullptr : document;
 }
 
 void PrdKeepVisualizationFile(KIVDocument* document) {
-  // Without a file the part shows nothing until it is loaded again.
+  // Without a visualization file, the part is not drawn until it is loaded again.
   const KIVIDocId_var id = document->GetDocId();
   char* path = nullptr;
   (void)KIVPrdRepServices::SeekInCache(id, "cgr", path, /*produce=*/1, id->GetIdentifier(),
@@ -195,7 +196,7 @@ bool PrdShowsPicture(const KIVIProduct_var& component) {
   const KIVIPrdRepresentation_var picture = PrdGetVirtualRep(component);
   const auto view = picture ? KIVI3DGeoVisu_var::Existing(picture) : nullptr;
   const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
-  return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
+  return drawn && drawn->GetNbChildren() > 0 &&  // otherwise its file was missing
          !KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(component));
 }
 
@@ -229,7 +230,7 @@ void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
       PrdRedraw(component);
       continue;
     }
-    // The shapes of a reference that has come take the place of its picture.
+    // The reference is loaded, so its shapes replace the visualization file.
     (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(component, /*restore=*/1);
     PrdDrawAnewWhenBlank(component);
     if (const KIVIProductInSession_var father = component->GetFatherProduct()) {

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the writers of paths, the steps and the features that store paths share.
+// Reads, writes and appends the steps of a path.
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -11,16 +11,16 @@
 
 class KIVTechnoSteps;
 
-/// Where the instance steps stand in a path. Only the first of them need name its protocol.
+/// The position of the instance steps in a path. Only the first of them must name its protocol.
 struct PrdInstanceSteps {
   explicit PrdInstanceSteps(const KIVUnicodeString& path);
 
   int before = 0;
   int count = 0;
-  KIVUnicodeString names;  ///< Each with a "!" behind it.
+  KIVUnicodeString names;  ///< The names of the instances, each with a "!" behind it.
 };
 
-/// The path with another name for its n-th instance, counted from 1. Empty when it has none there,
+/// The path with a new name for its n-th instance, counted from 1. Empty when the path is shorter,
 /// and for an empty name.
 KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicodeString name);
 
@@ -28,12 +28,14 @@ KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicod
 KIVUnicodeString PrdStepsMeantToday(const KIVIProduct_var& from, KIVUnicodeString path,
                                     bool isStored = false);
 
-/// How far a path would lead if all components were active. Who keeps it must hear of renames on
-/// all of that way. The steps are those that it has got to; it starts at the first product.
+/// How far a path would lead if all components were active. `steps` are the steps that could be
+/// followed; they start at the first product. The owner of the path must hear of renames on the
+/// whole way.
 PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps& steps);
 
 /// The products that lead from the context down to the target; none when the two are the same. The
-/// target may have been picked through an instance of the context. E_FAIL when it lies elsewhere.
+/// target may have been picked through an instance of the context. E_FAIL when it does not lie
+/// below the context.
 HRESULT PrdInstancesBetween(const KIVIProduct_var& context, const KIVIProduct_var& target,
                             KIVListValKIVBaseUnknown_var& instances);
 
@@ -41,13 +43,13 @@ HRESULT PrdInstancesBetween(const KIVIProduct_var& context, const KIVIProduct_va
 HRESULT PrdAppendStep(const KIVBaseUnknown* object, const GUID& iid,
                       KIVListPtrKIVITechnoLinkable& steps);
 
-/// The same for the object that a step knows by that name.
+/// Does the same for an object that the step `from` finds by its name.
 HRESULT PrdAppendNamedStep(KIVITechnoLinkable* from, const KIVUnicodeString& name, const GUID& iid,
                            KIVListPtrKIVITechnoLinkable& steps);
 
-/// Appends a step for each of the first `count` instances, also for those that are switched off:
-/// `lastStep` for the last one, `instanceStep` before. When the two are the same, the last instance
-/// is what the path names, and no step.
+/// Appends a step for each of the first `count` instances, also for inactive ones: `lastStep` for
+/// the last instance, `instanceStep` for the others. When both are the same, the path names the
+/// last instance itself, which needs no step.
 HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, int count,
                                const GUID& instanceStep, const GUID& lastStep,
                                KIVListPtrKIVITechnoLinkable& steps);
@@ -55,6 +57,6 @@ HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, in
 /// The shapes through which a path is resolved. May load their documents.
 KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& representation);
 
-/// The first of the shapes that KIVPrdTechnoLinks::GetShapeUUID calls so, or empty.
+/// The first of these shapes with this KIVPrdTechnoLinks::GetShapeUUID; empty when there is none.
 KIVILinkableObject_var PrdShapeIdentified(const KIVListValKIVBaseUnknown_var& shapes,
                                           const KIVUnicodeString& identifier);

@@ -1,4 +1,4 @@
-#include "product/paths/PrdPathHelpers.h"
+#include "product/paths/PrdPathSteps.h"
 
 #include <algorithm>
 

@@ -1,0 +1,90 @@
+#pragma once
+
+// Loads and unloads documents for the commands that need it, and draws what the views show then.
+
+#include <functional>
+#include <memory>
+#include <unordered_map>
+
+#include "platform/document/KIVReadAheadScope.h"
+#include "product/interfaces/KIVPrdForward.h"
+#include "product/interfaces/KIVPrdTypes.h"
+
+KIV_DECLARE(KIVDocument)
+class KIVDiaNoEngine;
+class KIVNotification;
+class KIVISpecObject;
+
+/// Runs `work`, then `end`, even if `work` throws. `end` may throw too.
+void PrdRunThen(const std::function<void()>& work, const std::function<void()>& end);
+
+/// Runs `work`. All documents that it opens share one end of the open, which comes afterwards.
+void PrdAsOneOpen(const std::function<void()>& work);
+
+/// Reads files ahead while a walk loads all documents below the product. Null when the product's
+/// own document is not loaded, since the wrong files would be read then.
+std::unique_ptr<const KIVReadAheadScope> PrdReadAheadBelow(const KIVIProduct_var& product);
+
+/// Tells the user that the document has not been unloaded.
+void PrdReportRefusedUnload(KIVDocument* document);
+
+/// Called before a document is unloaded that the user has not asked to unload. True when unsaved
+/// changes would be lost, or a window on the document would become empty. The user is then told
+/// that the document stays.
+bool PrdStaysForItsUser(KIVDocument* document);
+
+/// The document that KIVPrdLoadServices::Unload would unload for this product; may be null.
+KIVDocument* PrdDocumentToUnload(const KIVIProduct_var& product);
+
+/// Makes sure that the cache can draw the document after it is unloaded.
+void PrdKeepVisualizationFile(KIVDocument* document);
+
+using PrdReferencesByShape = std::unordered_map<KIVDocument*, KIVListValKIVBaseUnknown_var>;
+
+/// For each of these shape documents, all references that show it, in any document. One walk finds
+/// them for all documents, so pass many at once.
+PrdReferencesByShape PrdMapReferencesShowing(const KIVListPtrKIVDocument& shapes);
+/// The references that show any of these documents, each once.
+KIVListValKIVBaseUnknown_var PrdListReferencesShowing(const KIVListPtrKIVDocument& shapes);
+
+/// Empties the undo and redo stacks, and tells the user when something was there.
+void PrdEmptyUndo(KIVDiaNoEngine* engine);
+/// Empties the undo and redo stacks of all editors whose documents use one of these documents, at
+/// any level.
+void PrdEmptyUndoOfUsers(const KIVListPtrKIVDocument& documents);
+
+/// Removes the product links to the document. Answers the documents that had one.
+KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document);
+/// Restores the links after an unload that has failed.
+void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document);
+
+/// Appends the representations that the product shows, be it the picture of a part that is loaded.
+/// E_FAIL when it has no bag, or none is active.
+HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
+                                     KIVListValKIVBaseUnknown_var& representations);
+
+/// Tells the father's views and the subscribers that a component was loaded or unloaded. Makes no
+/// undo record.
+void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification);
+
+// A document was loaded or unloaded, or could not be unloaded. The following functions draw what
+// exists now. They do not change which shapes a product has chosen to show.
+
+/// Whether the component is drawn from the visualization file of its part, and has chosen no other
+/// shape. In "ProdMode" the part looks the same as this file. So when the part is loaded or
+/// unloaded in that mode, its components are not redrawn, of which there may be a million. They are
+/// when the part is edited, when a program asks what they show, and when the user picks on them.
+bool PrdShowsPicture(const KIVIProduct_var& component);
+/// Does the same test for a part that is loaded in "ProdMode".
+bool PrdKeepsPicture(const KIVIProduct_var& component);
+
+/// The component goes on showing its visualization file. Only the subscribers are told that its
+/// part was loaded, or will be unloaded.
+void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome);
+
+/// Redraws components whose father has just been loaded. Also tells the subscribers that they
+/// exist.
+void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
+
+/// Redraws products whose shape has changed. Nobody else is told.
+void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products);
