@@ -139,23 +139,23 @@ void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& 
 
 void NoteReferences(const Associations& associations) {
   ForEachPair(associations, [](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
-    const KIVIProduct_var product(source);
-    if (!copy || !product || product->GetReferenceProduct() != source) return;
-    if (!KIVPrdIsItARootProduct(product))
+    if (copy && !source->GetFather() && !KIVPrdIsItARootProduct(source))
       PrdLatestCopyAsNew().references.emplace_back(copy, PrdLasting(source));
   });
 }
 
 /// The user cuts a product and pastes it into the same document. Some local references are still
-/// used there, and need no copy. While this object lives, the paste finds these references in place
-/// of copies.
+/// used there, and some of its shapes are still shown by other parts. These need no copy. While
+/// this object lives, the paste finds them in place of copies.
 class RemainingReferences {
  public:
   RemainingReferences(Associations& associations, const KIVIContainer_var& container)
       : m_associations(associations) {
     for (const auto& [stored, reference] : PrdLatestCopyAsNew().references) {
       const KIVISpecObject_var original = reference.Present();
-      const bool isInUse = original && original->GetNumberOfInstances() > 0;
+      const bool isInUse =
+          original && (original->Answers<KIVIProduct>() ? original->GetNumberOfInstances() > 0
+                                                        : original == reference.Former());
       if (isInUse && original->GetFeatContainer() == container) {
         PrdMapBelongings(stored, original, associations);
       }

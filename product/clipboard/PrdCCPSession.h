@@ -18,8 +18,8 @@ struct PrdCopyAsNew {
   /// The user has cut the last instance of a local reference. The cut then offers this format only.
   /// References in other documents are still shared, as after any other cut.
   bool isMove = false;
-  /// For a move: each local reference in the clipboard, with the reference from which it was
-  /// cloned.
+  /// For a move: each local reference in the clipboard, and each shape or constraint that belongs
+  /// to one, with the original from which it was cloned.
   std::vector<std::pair<KIVISpecObject_var, PrdLasting<KIVISpecObject>>> references = {};
 };
 PrdCopyAsNew& PrdLatestCopyAsNew();

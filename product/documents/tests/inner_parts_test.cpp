@@ -348,8 +348,15 @@ TEST_F(InnerParts, ShareAShapeUntilOneOfThemGetsADocument) {
   };
   expectSeats();
   application.Do([&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({bolt}));
+    Must(KIVSpecClipboard::Paste(pump, nullptr, pasted));
+  });
+  expectSeats();
+  EXPECT_EQ(ShapeOf(line.Find("Pump.1/Bolt.1")), ShapeOf(spare));
+  application.Do([&] {
     KIVIProduct_var root;
-    Must(KIVIPrdReferenceDocStatus_var(bolt)->Externalize(root));
+    Must(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1/Bolt.1"))->Externalize(root));
   });
   expectSeats();
   EXPECT_NE(ShapeOf(line.Find("Pump.1/Bolt.1")), ShapeOf(spare));
