@@ -211,6 +211,13 @@ bool KIVPrdCCPLocalDataProvider::ComesBackBelow(const KIVFormat* format,
   return entry && entry->record.ComesBackBelow(target);
 }
 
+bool KIVPrdCCPLocalDataProvider::StaysInDocument(const KIVFormat* format,
+                                                 const KIVBaseUnknown* pasted,
+                                                 const KIVIProduct_var& target) {
+  const Entry* const entry = EntryOf(format, pasted);
+  return entry && entry->record.StaysInDocument(target);
+}
+
 bool KIVPrdCCPLocalDataProvider::ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
                                              const KIVIProduct_var& target) {
   const Entry* const entry = EntryOf(format, pasted);

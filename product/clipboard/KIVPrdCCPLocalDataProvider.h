@@ -45,6 +45,10 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   bool ComesBackBelow(const KIVFormat* format, const KIVBaseUnknown* pasted,
                       const KIVIProduct_var& target);
 
+  /// See KIVPrdCCPRecord::StaysInDocument.
+  bool StaysInDocument(const KIVFormat* format, const KIVBaseUnknown* pasted,
+                       const KIVIProduct_var& target);
+
   /// See KIVPrdCCPRecord::ComesBackTo.
   bool ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
                    const KIVIProduct_var& target);

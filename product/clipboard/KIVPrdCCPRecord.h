@@ -11,6 +11,7 @@
 #include "product/context/PrdContextsElsewhere.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdLasting.h"
+#include "product/model/PrdRoots.h"
 #include "product/pointing/PrdFormulas.h"
 
 /// The state of one product when it was copied, apart from its features. It can be applied after
@@ -59,6 +60,11 @@ class KIVPrdCCPRecord {
   /// Whether the product was cut from the reference of this target.
   bool ComesBackBelow(const KIVIProduct_var& target) const {
     return m_place && m_father.Present() == target->GetReferenceProduct();
+  }
+  /// Whether the product was cut from the document in which the components of the target lie.
+  bool StaysInDocument(const KIVIProduct_var& target) const {
+    const KIVIProduct_var father = m_father.Present();
+    return father && PrdDocumentOf(father) == PrdDocumentOf(target->GetReferenceProduct());
   }
   /// Whether the product was cut from this very target, as the assembly shows it. Then nothing
   /// changes in the design of the target, whatever place or colour the assembly gives the

@@ -55,6 +55,7 @@
 #include "product/model/PrdWalks.h"
 #include "product/naming/KIVNameServerModification.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/naming/PrdPartNumbers.h"
 #include "product/object/PrdComponents.h"
 #include "product/publications/PrdPublicationLinks.h"
 
@@ -157,7 +158,7 @@ class Placement {
     for (const KIVIProduct_var& product : tops) {
       const KIVIProduct_var reference = ResolveReferenceProduct(product);
       if (!reference) continue;
-      NameNewReferences(reference);
+      NameNewReferences(reference, m_records->StaysInDocument(m_format, product, m_target));
       if (reference == product) {
         KIVIAProduct_var component;
         KIVPrdPrivateServices::ReleaseError(
@@ -229,14 +230,18 @@ class Placement {
 
   /// Gives all new local references, at and below this one, a part number that is free in their
   /// document. Then activates their components as they were. Links and inputs in them register with
-  /// their targets, so that they hear of renames there.
-  void NameNewReferences(const KIVIProduct_var& top) {
+  /// their targets, so that they hear of renames there. `isBack`: it was cut from this document.
+  void NameNewReferences(const KIVIProduct_var& top, bool isBack) {
     for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
       const KIVIProduct_var reference = std::move(open.back());
       open.pop_back();
       if (!m_new.contains(reference) || KIVPrdIsItARootProduct(reference)) continue;
       if (!m_named.emplace(reference).second) continue;
-      (void)KIVPrdServices::ComputePartNumberForCCP(reference);
+      if (isBack) {
+        PrdTakePartNumberAgain(reference, reference->GetPartNumber());
+      } else {
+        (void)KIVPrdServices::ComputePartNumberForCCP(reference);
+      }
       PrdRecordForUndo<KIVNameServerModification>(reference, PrdPartNumbersOf(reference),
                                                   KIVIAlias_var(reference));
       for (const KIVIProduct_var component : TakeList(KIVISpecAttrAccess_var(reference)->ListValues(

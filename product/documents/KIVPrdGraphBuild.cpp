@@ -20,7 +20,6 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
-#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
@@ -53,12 +52,7 @@ class PartNumbersAside {
 
   void GiveBack() {
     for (const auto& [reference, number] : m_numbers) {
-      if (reference->IsNull()) continue;
-      if (SUCCEEDED(KIVIPrdProperties_var(reference)->CheckPartNumber(number))) {
-        reference->SetPartNumber(number);
-      } else {
-        PrdTakePartNumber(reference, number);
-      }
+      if (!reference->IsNull()) PrdTakePartNumberAgain(reference, number);
     }
     m_numbers.clear();
   }

@@ -285,6 +285,11 @@ void PrdTakePartNumber(const KIVIProduct_var& reference, const KIVUnicodeString&
   reference->SetPartNumber(number);
 }
 
+void PrdTakePartNumberAgain(const KIVIProduct_var& reference, const KIVUnicodeString& former) {
+  const bool isFree = SUCCEEDED(KIVIPrdProperties_var(reference)->CheckPartNumber(former));
+  isFree ? reference->SetPartNumber(former) : PrdTakePartNumber(reference, former);
+}
+
 HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var& product) {
   PrdTakePartNumber(product, product->GetPartNumber());  // enters it in its new document
   return S_OK;

@@ -52,6 +52,9 @@ bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName);
 /// Gives a new reference this part number or, when another one in its document or in an assembly
 /// above has it, "Copy (n) of" it.
 void PrdTakePartNumber(const KIVIProduct_var& reference, const KIVUnicodeString& wanted);
+/// For a reference that comes back into its document. It has its number again, although an assembly
+/// above may use that for another part, unless it is taken in the document itself.
+void PrdTakePartNumberAgain(const KIVIProduct_var& reference, const KIVUnicodeString& former);
 
 /// S_OK when it is free there, or when uniqueness is not enforced.
 HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,

@@ -548,6 +548,16 @@ TEST_F(Clipboard, ANewReferenceHasANumberThatTheAssembliesAboveDoNotKnow) {
   EXPECT_EQ(components[3]->GetPartNumber(), "Copy (1) of Seal");
 }
 
+TEST_F(Clipboard, WhatStaysInItsDocumentKeepsANumberThatAnAssemblyAboveUsesToo) {
+  plant.Add(plant.Root(), line);
+  plant.Add(plant.Root(), "Frame");
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+  Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
+  ASSERT_EQ(pasted.Size(), 1);
+  EXPECT_EQ(KIVIProduct_var(pasted[1])->GetPartNumber(), "Frame");
+}
+
 TEST_F(Clipboard, ADeepComponentComesAsNewWithoutTheLevelsAboveIt) {
   CopyAndPaste({line.Find("Frame.1/Leg.2"), line.Find("Pump.1/Seal.1")}, plant.Root(), kAsNew);
   EXPECT_EQ(plant.Dump(), "Plant\n  Leg.2 at 12 0 0\n  Seal.1 at 0 20 0\n");
