@@ -104,11 +104,14 @@ class Knowledge {
     return local;
   }
 
-  bool IsUsedOutside(const std::set<int>& inner, int design) const {
+  /// Whether something else also uses a design that lies in the same document below this one.
+  bool SharesWhatIsBelow(int top) const {
+    const std::set<int> inner = LocalBelow(top);
     return std::ranges::any_of(designs, [&](const auto& each) {
       return !inner.contains(each.first) &&
-             std::ranges::any_of(each.second.components,
-                                 [&](const Component& one) { return one.design == design; });
+             std::ranges::any_of(each.second.components, [&](const Component& one) {
+               return one.design != top && inner.contains(one.design);
+             });
     });
   }
 
@@ -395,7 +398,7 @@ class Dismantler {
     m_known.designs.at(father).components.push_back({m_known.New(), name, 0, 0, design});
   }
 
-  /// Each with two pumps, each with a head; all parts are boxes of their own.
+  /// Each with two pumps, each with a head. The parts are boxes; foot and case share one.
   void Import() {
     m_clock.Add(m_clock.Root(), "Clock");
     m_top = Know("Plant", 0);
@@ -410,15 +413,18 @@ class Dismantler {
       };
       const auto [pump, pumpDesign] = add(imported.Root(), root, "Pump");
       const auto [head, headDesign] = add(pump->GetReferenceProduct(), pumpDesign, "Head");
+      KIVISpecObject_var box;
+      int shape = 0;
       for (const auto& [father, inside, kind] :
            {std::tuple{head, headDesign, "Bolt"}, std::tuple{head, headDesign, "Nut"},
             std::tuple{pump, pumpDesign, "Case"}, std::tuple{imported.Root(), root, "Foot"}}) {
         const auto [part, design] = add(father->GetReferenceProduct(), inside, kind);
-        const int shape = m_known.designs.at(design).shape = m_known.New();
-        const int size = m_known.sizes[shape] = 100 + shape;
-        const double sizes[] = {1.0 * size, 1, 2};
-        KIVISpecObject_var box;
-        Must(KIVShapeServices::MakeBox(imported.Container(), "Body", sizes, box));
+        if (kind != std::string("Foot")) {  // that shares the one before
+          shape = m_known.New();
+          const double sizes[] = {1.0 * (m_known.sizes[shape] = 100 + shape), 1, 2};
+          Must(KIVShapeServices::MakeBox(imported.Container(), "Body", sizes, box));
+        }
+        m_known.designs.at(design).shape = shape;
         part->GetReferenceProduct()->AddShapeRepresentation(KIVILinkableObject_var(box), "Default");
       }
       imported.Add(imported.Root(), pump);
@@ -469,16 +475,13 @@ class Dismantler {
   bool SplitOff() {
     const auto part = Any([&](const Occurrence& each) { return IsLocal(each.design); });
     if (!part) return false;
-    const std::set<int> moved = m_known.LocalBelow(part->design);
-    const bool isTaken = m_known.HasRival(part->design, part->design);
-    const bool isShared = std::ranges::any_of(moved, [&](int each) {
-      return each != part->design && m_known.IsUsedOutside(moved, each);
-    });
+    const bool mayMove =
+        !m_known.SharesWhatIsBelow(part->design) && !m_known.HasRival(part->design, part->design);
     KIVIProduct_var root;
     const HRESULT result = KIVIPrdReferenceDocStatus_var(Real(part->path))->Externalize(root);
-    Require((result == S_OK) == (!isShared && !isTaken), "splits off what nothing else needs");
+    Require((result == S_OK) == mayMove, "splits off what nothing else needs");
     if (result != S_OK) return false;
-    m_known.Move(moved, part->design);
+    m_known.Move(m_known.LocalBelow(part->design), part->design);
     return true;
   }
 
@@ -489,11 +492,14 @@ class Dismantler {
         KIVIPrdReferenceDocStatus_var(Real(assembly->path))->ExternalizeAll(roots);
     std::set<int> left, moved;
     for (const Occurrence& each : m_known.OccurrencesBelow(assembly->design)) {
-      if (!IsLocal(each.design) || each.design == assembly->design) continue;
+      if (each.father == 0 || moved.contains(each.design) || !IsLocal(each.design)) continue;
       const KIVIProduct_var real = FindBelow(Real(assembly->path), each.path);
-      (KIVPrdIsItARootProduct(real->GetReferenceProduct()) ? moved : left).insert(each.design);
+      const bool hasMoved = KIVPrdIsItARootProduct(real->GetReferenceProduct());
+      (hasMoved ? moved : left).insert(each.design);
+      // What stays inside goes along with the assembly around it.
+      const int home = hasMoved ? each.design : m_known.designs.at(each.father).home;
+      if (DesignAt(each).home != home) m_known.Move({each.design}, home);
     }
-    for (const int each : moved) m_known.Move({each}, each);
     for (const int each : left) {
       Require(m_known.HasRival(each, each), "only a number that is taken keeps a part inside");
     }
@@ -557,12 +563,17 @@ class Dismantler {
       if (isShared && !MayContain(target->design, each)) return false;
     }
     const bool isLocal = IsLocal(source->design);
+    const std::set<int> copied = m_known.LocalBelow(source->design);
+    const bool fits = std::ranges::none_of(m_known.DesignsBelow(source->design), [&](int each) {
+      return !copied.contains(each) && m_known.Clashes(each, target->design);
+    });
     Component component = ComponentAt(*source);
     component.id = m_known.New();
     component.design = m_known.CopyAsNew(source->design, DesignAt(*target).home);
     Must(KIVSpecClipboard::Copy({Real(source->path)}));
     const KIVIProduct_var pasted = Paste(*source, *target, "KIVSpecBreakLink", component);
-    Require(pasted != nullptr, "a copy as new fits anywhere");
+    Require((pasted != nullptr) == fits, "a copy as new fits where the documents below it do");
+    if (!fits) return false;
     LearnNumbers(component.design, pasted, isLocal);
     return true;
   }
@@ -581,11 +592,8 @@ class Dismantler {
     std::vector<Component>& former = m_known.designs.at(source->father).components;
     former.erase(former.begin() + source->index);
     if (moves && isLast) {
-      std::set<int> moved = m_known.LocalBelow(source->design);
-      for (const int each : std::set(moved)) {
-        if (each != source->design && m_known.IsUsedOutside(moved, each)) return false;
-      }
-      m_known.Move(moved, home);
+      if (m_known.SharesWhatIsBelow(source->design)) return false;
+      m_known.Move(m_known.LocalBelow(source->design), home);
     }
     const bool fits = moves ? isLast : Fits(source->design, target->design);
     const KIVIProduct_var pasted = Paste(*source, *target, nullptr, component);
@@ -727,13 +735,13 @@ class Dismantler {
     }
   }
   void Close() {
-    CheckFiles();
     m_window.reset();
     CloseAllDocuments();
   }
   void Open() {
     TestAssembly::Open(m_clock.Path());
     TestAssembly::Open(m_plant.Path());
+    CheckFiles();
     m_window = std::make_unique<Window>(m_plant.Root());
     m_history = {m_known};
     m_now = 0;
