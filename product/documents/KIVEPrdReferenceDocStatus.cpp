@@ -20,6 +20,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
@@ -221,7 +222,11 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
     const auto follows = [&](const KIVISpecObject_var& user) {
       if (moved.IsAssociatedTo(user)) return false;
       // The components made from the reference are replaced later, with all that is joined to them.
-      if (isOwned) return user->GetFeatContainer() != source->GetFeatContainer();
+      // Relations follow here too: they can use an attribute of the product itself.
+      if (isOwned) {
+        return user->GetFeatContainer() != source->GetFeatContainer() ||
+               user->Answers<KIVICkeRelation>();
+      }
       if (!isShared) return true;
       const KIVIProduct_var product =
           KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));
