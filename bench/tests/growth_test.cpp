@@ -593,6 +593,46 @@ double RequestsForABill(int places) {
       [&] { EXPECT_EQ(KIVIAsmBom_var(hall.hall.Root())->ComputeBom(nullptr), BomComputed); });
 }
 
+/// To copy a hall of so many cells that is on view, to cut and paste it, and to remove and add it.
+struct HallOnView {
+  explicit HallOnView(int cells) {
+    TestApplication application;
+    const TestAssembly plant("Plant"), hall("Hall"), cell("Cell");
+    const TestPart bolt("Bolt");
+    bolt.AddBox(1, 1, 1);
+    application.Do([&] {
+      for (int i = 0; i < 20; ++i) cell.Add(cell.Root(), bolt);
+      for (int i = 0; i < cells; ++i) hall.Add(hall.Root(), cell);
+      plant.Add(plant.Root(), hall);
+      plant.Add(plant.Root(), hall);
+    });
+    {
+      const ShownRoot view(plant.Root());
+      const KIVListValKIVBaseUnknown_var selection{plant.Find("Hall.1")};
+      Must(KIVSpecClipboard::Copy(selection));
+      copy = RequestsFor([&] { Must(KIVSpecClipboard::Copy(selection)); });
+      move = RequestsFor([&] {
+        application.Do([&] { Must(KIVSpecClipboard::Cut(selection)); });
+        KIVListValKIVBaseUnknown_var pasted;
+        application.Do([&] { Must(KIVSpecClipboard::Paste(plant.Root(), nullptr, pasted)); });
+      });
+      exchange = RequestsFor([&] {
+        application.Do([&] { plant.Remove(plant.Find("Hall.2")); });
+        application.Do([&] { plant.Add(plant.Root(), hall); });
+      });
+    }
+    CloseAllDocuments();
+  }
+
+  double copy, move, exchange;
+};
+
+TEST(Growth, AnAssemblyOnViewIsCopiedAsIfNobodyHadLookedInside) {
+  const HallOnView few(5), many(50);
+  EXPECT_LE(many.copy, 1.1 * few.copy);
+  EXPECT_LE(many.move - few.move, 2 * (many.exchange - few.exchange));
+}
+
 TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE(Hall(100, 1).looks / 100, 30) << "for a cell, whatever parts it shares with others";
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);

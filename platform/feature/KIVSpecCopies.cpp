@@ -23,6 +23,22 @@ Feature* CopyBelow(KIVISpecObject* fatherObject, KIVISpecObject* elementObject, 
   return father && element ? CopyBelow(*father, *element, makes) : nullptr;
 }
 
+/// Those in one attribute or, without a key, in all.
+void AppendOwnElements(const Feature& father, const Key* key,
+                       KIVListValKIVISpecObject_var& elements) {
+  for (const Slot& slot : father.Slots()) {
+    const ElementList* const own = slot.key->IsPublic() ? slot.Elements() : nullptr;
+    if (!own || (key && slot.key != key)) continue;
+    own->ForEach([&](Feature& element) { elements.Append(&element); });
+  }
+}
+
+/// In the order of their making.
+void AppendInOrder(KIVSlabVector<Feature*>& copies, KIVListValKIVISpecObject_var& elements) {
+  std::sort(copies.begin(), copies.end(), [](auto* a, auto* b) { return a->serial < b->serial; });
+  for (Feature* const copy : copies) elements.Append(copy);
+}
+
 }  // namespace
 
 KIVISpecObject_var KIVSpecCopies::GetCopy(KIVISpecObject* father, KIVISpecObject* element) {
@@ -74,9 +90,8 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(const KIVBaseUnknown* f
       if (copy.role == AsKey(key) && copy.IsAlive()) found.push_back(&copy);
     });
   }
-  std::sort(found.begin(), found.end(), [](auto* a, auto* b) { return a->serial < b->serial; });
   KIVListValKIVISpecObject_var copies;
-  for (Feature* const copy : found) copies.Append(copy);
+  AppendInOrder(found, copies);
   return copies;
 }
 
@@ -89,6 +104,28 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListStored(const KIVBaseUnknown* fat
     if (copy.isStored && copy.role == AsKey(key) && copy.IsAlive()) copies.Append(&copy);
   });
   return copies;
+}
+
+void KIVSpecCopies::Note(KIVISpecObject* copy) {
+  for (Feature* level = AsFeature(copy); level && level->isCopy && !level->isNoted;) {
+    level->isNoted = true;
+    level = level->father;
+  }
+}
+
+KIVListValKIVISpecObject_var KIVSpecCopies::ListTelling(const KIVBaseUnknown* fatherObject,
+                                                        KIVISpecAttrKey* key) {
+  const Feature* const father = AsLiveFeature(fatherObject);
+  KIVListValKIVISpecObject_var elements;
+  if (!father) return elements;
+  AppendOwnElements(*father, AsKey(key), elements);
+  KIVSlabVector<Feature*> telling;
+  father->copies.ForEach([&](Feature& copy) {
+    const bool isWanted = key ? copy.role == AsKey(key) : copy.role->IsPublic();
+    if ((copy.isStored || copy.isNoted) && isWanted && copy.IsAlive()) telling.push_back(&copy);
+  });
+  AppendInOrder(telling, elements);
+  return elements;
 }
 
 void KIVSpecCopies::ResetUnseen(KIVISpecObject* ancestorObject, KIVISpecAttrKey* list,
@@ -109,11 +146,7 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListPresent(const KIVBaseUnknown* fa
   KIVListValKIVISpecObject_var elements;
   const Feature* const father = AsLiveFeature(fatherObject);
   if (!father) return elements;
-  for (const Slot& slot : father->Slots()) {
-    const ElementList* const own = slot.key->IsPublic() ? slot.Elements() : nullptr;
-    if (!own || (key && slot.key != AsKey(key))) continue;
-    own->ForEach([&](Feature& element) { elements.Append(&element); });
-  }
+  AppendOwnElements(*father, AsKey(key), elements);
   if (key) {
     elements.Append(ListExisting(fatherObject, key));
   } else {

@@ -28,6 +28,12 @@ struct KIVSpecCopies {
   /// Those of them that have something of their own, at any level below them. In no order.
   static KIVListValKIVISpecObject_var ListStored(const KIVBaseUnknown* father,
                                                  KIVISpecAttrKey* key);
+  /// Somebody holds something for this copy in memory, such as a choice for the session.
+  static void Note(KIVISpecObject* copy);
+  /// The father's own elements, and those copies for which there is something that other instances
+  /// need not have, at any level below them: stored, or noted. What a look has made is not there.
+  static KIVListValKIVISpecObject_var ListTelling(const KIVBaseUnknown* father,
+                                                  KIVISpecAttrKey* key = nullptr);
   /// Takes the attribute's own value away from those copies in the ancestor's list, and at any
   /// level below it, that are stored but unseen, because their element is not loaded, not made yet
   /// or removed in its document. Undoable.

@@ -6,6 +6,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrsSceneRootEventDispatcher.h"
@@ -188,6 +189,7 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   HRESULT Change(KIVBaseUnknown* product, const Edit& edit) {
     if (!product) return E_INVALIDARG;
     Values& values = values_[product];
+    KIVSpecCopies::Note(KIVISpecObject_var(product));
     edit(values);
     values.stamp = ++stamp_;
     return S_OK;

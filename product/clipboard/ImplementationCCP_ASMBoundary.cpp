@@ -25,6 +25,7 @@
 #include "product/clipboard/PrdCCPSession.h"
 #include "product/context/PrdContextsAt.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdTypes.h"
@@ -34,7 +35,6 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdWalks.h"
 
 namespace {
 
@@ -47,9 +47,25 @@ void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
     for (const KIVISpecObject_var& component :
          KIVSpecCopies::ListStored(level, kPrdKeys.ASMPRODUCT_Component)) {
       const KIVISpecObject_var below = KIVSpecCopies::GetCopy(occurrence, component);
-      if (below) AskForComponentsToldOf(below);
+      if (!below) continue;
+      KIVSpecCopies::Note(below);
+      AskForComponentsToldOf(below);
     }
   }
+}
+
+/// The active components below for which there is anything to record.
+PrdObjects ListTellingBelow(const KIVISpecObject_var& product) {
+  PrdObjects below, components;
+  for (const KIVISpecObject_var& component :
+       KIVSpecCopies::ListTelling(product, kPrdKeys.ASMPRODUCT_Component)) {
+    const KIVIPrdGhost_var ghost(component);
+    if (!ghost || !ghost->IsActive()) continue;
+    below.Append(ListTellingBelow(component));
+    components.Append(KIVBaseUnknown_var(component));
+  }
+  below.Append(components);
+  return below;
 }
 
 /// While this object lives, the copy-data providers of a document collect data for one format. When
@@ -83,8 +99,11 @@ class Collection {
       record(products);
       for (const KIVIProduct_var product : products) {
         AskForComponentsToldOf(product);
-        record(own ? PrdListPresentBelow(product)
-                   : TakeList(product->GetAllChildren("KIVIProduct")));
+        // An application may have something for each of them, and follows it to the copy.
+        const PrdObjects all =
+            own ? PrdObjects() : TakeList(product->GetAllChildren("KIVIProduct"));
+        for (const KIVISpecObject_var component : all) KIVSpecCopies::Note(component);
+        record(own ? ListTellingBelow(product) : all);
       }
       if (own) own->KeepContextsOf(products, designs, m_format);
     }
@@ -130,7 +149,7 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
           attributes->GetSpecObject(attributes->GetAttrKey("_RelatedTo"));
       if (related && seen.contains(related->GetReference())) add(related);
     }
-    for (const KIVISpecObject_var& owned : KIVSpecCopies::ListPresent(feature)) {
+    for (const KIVISpecObject_var& owned : KIVSpecCopies::ListTelling(feature)) {
       // A copy is gathered without its reference. That is gathered with the component of which it
       // is a copy.
       const KIVIProduct_var component(owned);

@@ -363,6 +363,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// A component on view may go on showing the picture of its part when that is loaded (see
   /// PrdShowsPicture). Every question for its active representations turns it to the part first.
   void TurnFromPictureToPart();
+  /// A copy of the component takes the choice along.
+  void SetChosen(bool isChosen);
   /// Activates the stored or the default representation, unless shape or product were switched off.
   void InitShapeActivation();
   /// Does the same, whatever the state was. With `atOnce`, also activates shapes that the settings

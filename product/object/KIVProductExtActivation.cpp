@@ -5,6 +5,7 @@
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVVirtualRep.h"
@@ -76,6 +77,7 @@ HRESULT KIVProductExt::SetActive() {
 HRESULT KIVProductExt::SetInactive() {
   if (!m_isActive) return E_FAIL;
   m_isActive = false;
+  KIVSpecCopies::Note(KIVISpecObject_var(this));
   const KIVIPrdActivation_var father = GetFatherProduct();
   if (father && father->IsActive() && m_isConnected) TellViewsOf(father, KIVDelete(GetImpl()));
   return S_OK;
@@ -119,7 +121,12 @@ void KIVProductExt::SetShapeActivated() { RecordShapeStatus(PrdShapeActive); }
 
 void KIVProductExt::SetShapeInactivated() {
   RecordShapeStatus(PrdShapeInactive);
-  if (!TransientModel()) m_isChosen = true;
+  if (!TransientModel()) SetChosen(true);
+}
+
+void KIVProductExt::SetChosen(bool isChosen) {
+  m_isChosen = isChosen;
+  if (isChosen) KIVSpecCopies::Note(KIVISpecObject_var(this));
 }
 
 PrdShownShapes KIVProductExt::GetShownShapes() {
@@ -139,7 +146,7 @@ void KIVProductExt::RestoreShownShapes(const PrdShownShapes& shapes, bool isOfSc
   RecordHiddenLinks(shapes.isHiddenByChoice);
   if (!isOfScene) {
     m_hasPutOffShapes = shapes.activation == kPrdShapePutOff;
-    m_isChosen = shapes.isChosen;
+    SetChosen(shapes.isChosen);
   } else if (!shapes.isOfScene) {
     (void)TransientModel()->ForgetActiveReps(GetImpl());
   }
@@ -346,7 +353,7 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
   for (const KIVBaseUnknown_var& shown : before.representations) (void)AddActiveRep(shown);
   RecordHiddenLinks(before.isHiddenByChoice);
   if (const HRESULT result = AddActiveRep(representation); FAILED(result)) return result;
-  if (!TransientModel()) m_isChosen = true;
+  if (!TransientModel()) SetChosen(true);
   TellOfShown(before, [&] { VisualizeRepLink(representation); });
   return S_OK;
 }
@@ -360,7 +367,7 @@ HRESULT KIVProductExt::DeactivateRepLink(const KIVIPrdRepresentation_var& repres
   const KIVITransientModel_var scene = TransientModel();
   if (!scene || FAILED(scene->RemoveActiveRep(GetImpl(), representation))) {
     m_activeReps.RemoveValue(KIVBaseUnknown_var(representation));
-    m_isChosen = true;
+    SetChosen(true);
   }
   RecordHiddenLinks(true);
   TellOfShown(before, [&] { UnvisualizeRepLink(representation); });

@@ -143,7 +143,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
       !error && (persist || !TransientModel()) && IsNewForNextOpen(stored, name, persist);
   if (!TransientModel()) {
     const bool isAsOnOpen = isForNextOpen || name == NameOnOpen(stored);
-    m_isChosen = m_activeReps.Size() > 1 || !isAsOnOpen;
+    SetChosen(m_activeReps.Size() > 1 || !isAsOnOpen);
   } else if (isForNextOpen) {
     // The user has chosen this in a scene. The product itself shows it after the scene ends.
     const KIVScopedValue<bool> itself(m_isBehindScene, true);

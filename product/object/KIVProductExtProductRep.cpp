@@ -568,7 +568,7 @@ HRESULT KIVProductExt::AddActiveRep(const KIVIPrdRepresentation_var& representat
   }
   if (m_activeReps.Locate(representation)) return S_FALSE;
   m_activeReps.Append(KIVBaseUnknown_var(representation));
-  m_isChosen = m_activeReps.Size() > 1;
+  SetChosen(m_activeReps.Size() > 1);
   m_hasPutOffShapes = false;
   return S_OK;
 }
@@ -589,7 +589,7 @@ HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
   GetRep(name, representation, /*fallback=*/1);
   const HRESULT result = Activate(representation);
   const bool isOther = SUCCEEDED(result) && representation != RepOnOpen(MainBagFeature());
-  if (isOther && !TransientModel()) m_isChosen = true;
+  if (isOther && !TransientModel()) SetChosen(true);
   return result;
 }
 

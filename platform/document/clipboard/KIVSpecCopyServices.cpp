@@ -21,17 +21,18 @@ KIVListPtrKIVISpecAttrKey OwningKeysOf(KIVISpecAttrAccess& access) {
   return owning;
 }
 
-/// An instance and a clone alike show their elements in the order of the source's. A copy that was
-/// never asked for has no values of its own, and is left out.
+using Listing = KIVListValKIVISpecObject_var (*)(const KIVBaseUnknown*, KIVISpecAttrKey*);
+
+/// An instance and a clone alike show their elements in the order of the source's.
 template <class Visit>
-void ForEachComponentPair(KIVISpecObject* source, KIVISpecObject* copy, Visit visit) {
+void ForEachComponentPair(KIVISpecObject* source, KIVISpecObject* copy, Listing list, Visit visit) {
   const KIVISpecAttrAccess_var from(source), to(copy);
   if (!from || !to) return;
   for (KIVISpecAttrKey* const key : OwningKeysOf(*from)) {
     const int size = from->GetListSize(key);
     KIVISpecAttrKey* const copyKey = size > 0 ? to->GetAttrKey(key->GetName()) : nullptr;
     if (!copyKey || to->GetListSize(copyKey) != size) continue;
-    for (const KIVISpecObject_var& element : KIVSpecCopies::ListPresent(source, key)) {
+    for (const KIVISpecObject_var& element : list(source, key)) {
       const int position = from->GetPosition(key, element);
       const KIVISpecObject_var counterpart =
           position > 0 ? to->GetSpecObject(copyKey, position) : nullptr;
@@ -55,9 +56,10 @@ bool IsStored(KIVISpecObject* feature) { return KIVSpecObjServices::GetTag(featu
 
 void MapDirectComponents(KIVISpecObject* source, KIVISpecObject* copy,
                          KIVBaseUnknown_Associations& associations) {
-  ForEachComponentPair(source, copy, [&](KIVISpecObject* element, KIVISpecObject* counterpart) {
+  const auto map = [&](KIVISpecObject* element, KIVISpecObject* counterpart) {
     if (!associations.IsAssociatedTo(element)) associations.AddAssociation(element, counterpart);
-  });
+  };
+  ForEachComponentPair(source, copy, KIVSpecCopies::ListPresent, map);
 }
 
 void AttachToCopiedFather(KIVISpecObject* source, KIVISpecObject* copy,
@@ -106,15 +108,17 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
   std::vector<std::pair<KIVISpecObject_var, KIVISpecObject_var>> pairs = {{source, copy}};
   for (std::size_t i = 0; i < pairs.size(); ++i) {
     const auto [father, copiedFather] = std::move(pairs[i]);
-    ForEachComponentPair(father, copiedFather, [&](const auto& element, const auto& counterpart) {
+    const auto map = [&](const auto& element, const auto& counterpart) {
       const KIVBaseUnknown_var known = associations.IsAssociatedTo(element);
       // What stood there before the copy got a new reference is gone.
       if (known && !known->IsNull() && known != counterpart) return;
       pairs.emplace_back(element, counterpart);
       if (known == counterpart) return;
       associations.AddAssociation(element, counterpart);
+      KIVSpecCopies::Note(counterpart);  // what was noted for the element goes along
       ++mapped;
-    });
+    };
+    ForEachComponentPair(father, copiedFather, KIVSpecCopies::ListTelling, map);
   }
   return mapped + 1;
 }

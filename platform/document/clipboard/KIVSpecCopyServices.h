@@ -16,9 +16,9 @@ int KIVSpecInstRefSaveLink(KIVISpecObject* feature);
 /// such. The engine does so after Create; an adapter that needs it earlier may, too.
 void KIVSpecJoinCopies(const KIVBaseUnknown_Associations& associations);
 
-/// Associates, level by level, all that is present below the source (KIVSpecCopies::ListPresent)
-/// with what stands in the same place below the copy. `mapped` is the number of new pairs; the
-/// result counts the pair of source and copy too, and is 0 when one of them is missing.
+/// Associates, level by level, all that the source tells of (KIVSpecCopies::ListTelling) with what
+/// stands in the same place below the copy. `mapped` is the number of new pairs; the result counts
+/// the pair of source and copy too, and is 0 when one of them is missing.
 int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
                          KIVBaseUnknown_Associations& associations, int& mapped);
 

@@ -32,7 +32,7 @@ int ObjectCCP_SPEC::BoundaryExtract(Objects& boundary, const Objects*, const KIV
   index.Add(this);
   std::vector<KIVISpecObject_var> fathers = {KIVISpecObject_var(this)};
   for (std::size_t i = 0; i < fathers.size(); ++i) {
-    for (const KIVISpecObject_var& component : KIVSpecCopies::ListPresent(fathers[i])) {
+    for (const KIVISpecObject_var& component : KIVSpecCopies::ListTelling(fathers[i])) {
       if (IsStored(component) && index.Add(component)) fathers.push_back(component);
     }
   }

@@ -193,6 +193,7 @@ class Feature final : public KIVBaseUnknown {
   bool isReached : 1 = false;  ///< By a walk that runs no foreign code and clears it again.
   bool isInFile : 1 = false;   ///< Its file has it, or had another one of its identity.
   bool isBuried : 1 = false;   ///< See Bury.
+  bool isNoted : 1 = false;    ///< Or one of its copies is; see KIVSpecCopies::Note.
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;

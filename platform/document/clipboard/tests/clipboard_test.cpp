@@ -7,6 +7,7 @@
 #include "platform/document/clipboard/ObjectCCP_SPEC.h"
 #include "platform/document/file/KIVDocumentDump.h"
 #include "platform/document/tests/DocumentTest.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
@@ -188,7 +189,7 @@ TEST_F(Clipboard, ARefusedPasteLeavesNothing) {
   }
 }
 
-TEST_F(Clipboard, MapsAllThatIsPresentInAFeatureOntoAnInstanceLikeIt) {
+TEST_F(Clipboard, MapsWhatAFeatureTellsOfOntoAnInstanceLikeIt) {
   KIVDocument* const outer = New("Outer");
   const KIVISpecObject_var model = PartOf(Use(outer, source));  // a copy of the group
   SetText(model, "own");
@@ -200,8 +201,11 @@ TEST_F(Clipboard, MapsAllThatIsPresentInAFeatureOntoAnInstanceLikeIt) {
   KIVBaseUnknown_Associations associations;
   associations.AddAssociation(PartOf(model, 2), nullptr);
   int mapped = 0;
+  EXPECT_EQ(KIVSpecMapComponents(model, instance, associations, mapped), 1) << "a look made it";
+  KIVSpecCopies::Note(PartOf(model, 2));
   EXPECT_EQ(KIVSpecMapComponents(model, instance, associations, mapped), 2);
   const KIVISpecObject_var askedFor = PartOf(model, 1);
+  KIVSpecCopies::Note(askedFor);
   EXPECT_EQ(KIVSpecMapComponents(model, instance, associations, mapped), 2);
   EXPECT_THAT(associations.GetIsAssociatedTo(),
               ElementsAre(PartOf(instance, 2), PartOf(instance, 1)));
