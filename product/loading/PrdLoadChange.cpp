@@ -40,6 +40,7 @@
 #include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 
 namespace {
@@ -196,7 +197,8 @@ bool PrdShowsPicture(const KIVIProduct_var& component) {
   const KIVIPrdRepresentation_var picture = PrdGetVirtualRep(component);
   const auto view = picture ? KIVI3DGeoVisu_var::Existing(picture) : nullptr;
   const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
-  return drawn && drawn->GetNbChildren() > 0 &&  // otherwise its file was missing
+  return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
+         !SceneOf(component) &&                  // which may have chosen the picture
          !KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(component));
 }
 

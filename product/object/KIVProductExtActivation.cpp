@@ -97,6 +97,7 @@ void KIVProductExt::CatchUpOffView() {
 }
 
 void KIVProductExt::TurnFromPictureToPart() {
+  const KIVScopedValue<bool> itself(m_isBehindScene, true);  // a scene may end before the next look
   const KIVBaseUnknown_var picture = FirstActiveRep();
   if (!KIVVirtualRep_var(picture) || !GetReferenceProduct()) return;
   const auto view = KIVI3DGeoVisu_var::Existing(this);

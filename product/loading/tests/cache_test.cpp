@@ -11,6 +11,7 @@
 #include "platform/frame/KIVIEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVPathElement.h"
@@ -200,6 +201,25 @@ TEST_F(Cache, WhoAsksWhatAComponentShowsHearsOfThePartAsSoonAsThatIsLoaded) {
       CloseAllDocuments();
     }
     EXPECT_EQ(answers[false], answers[true]);
+  }
+}
+
+TEST_F(Cache, AComponentTurnsToThePartForGoodAlsoInAScene) {
+  for (const bool isOpenedBefore : {false, true}) {
+    OpenWithCache();
+    const Shown view(line.Root());
+    KIVITransientModel_var scene;
+    const auto open = [&] { Must(KIVTransientModelServices::OpenScene(line.Root(), scene)); };
+    if (isOpenedBefore) open();
+    Must(Switch(line.Root(), "ProdMode"));
+    if (!isOpenedBefore) open();
+    const KIVIProductRep_var component(line.Find("Motor.1"));
+    EXPECT_EQ(component->GetActiveName(), "Shape 1");
+    scene = nullptr;
+    EXPECT_EQ(component->GetActiveName(), "Shape 1");
+    Must(Switch(line.Root(), "EditMode"));
+    EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+    CloseAllDocuments();
   }
 }
 
