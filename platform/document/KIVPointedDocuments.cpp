@@ -57,7 +57,10 @@ class PlacesOfOpen : public virtual KIVBaseUnknown {
     if (FAILED(KIVIsOpenStarted())) return name.FindAmong(name.Places(nearPath));
     const KIVUnicodeString key = nearPath + "\n" + name.path + "\n" + name.uuid.ToString().c_str();
     if (const auto known = m_byName.find(key); known != m_byName.end()) return known->second;
-    return m_byName[key] = name.FindAmong(name.Places(nearPath));
+    const KIVUnicodeString found = name.FindAmong(name.Places(nearPath));
+    if (!found.IsEmpty())
+      m_byName[key] = found;  // a missing one may come meanwhile, as from a vault
+    return found;
   }
 
  private:
