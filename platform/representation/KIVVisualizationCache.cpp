@@ -46,7 +46,7 @@ struct KnownStamps {
     fs::file_time_type made;
     // The drawing in which it was last found to be up to date. In that one, the same as a document.
     unsigned long drawing = 0;
-    KIVDocument* file = nullptr;
+    KIVDocument_var file = nullptr;
 
     bool IsOfThisDrawing() const { return drawing != 0 && drawing == KIVDrawing::Current(); }
   };
