@@ -55,7 +55,7 @@ std::optional<KIVUnicodeString> Multiplied(const KIVUnicodeString& measure, int 
   return product + read.ptr;
 }
 
-/// Of material that is bought by length, the length in all.
+/// The quantity of a row. For material that is bought by length, this is the total length.
 KIVUnicodeString QuantityText(const KIVIInstanceAttributes_var& product, int quantity) {
   if (!product || !KIVIsEnvSetOnce("SetQuantityToLength")) return PrdDecimal(quantity);
   for (const KIVUnicodeString& name : KIVAsmBom::GetQuantityFormat()) {
@@ -66,7 +66,7 @@ KIVUnicodeString QuantityText(const KIVIInstanceAttributes_var& product, int qua
   return PrdDecimal(quantity);
 }
 
-/// Empty when the product has nothing to say there.
+/// The value of a property in a row; empty when the product has none.
 KIVUnicodeString PropertyText(const KIVIProduct_var& product, const KIVUnicodeString& column) {
   const PrdBomTexts& texts = PrdBomTexts::Get();
   if (column == texts.type) return PrdTypeNameOf(product);
@@ -144,7 +144,7 @@ void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRa
     if (!product) continue;
     const KIVISpecObject_var first =
         part <= m_firstInstances.Size() ? m_firstInstances[part] : nullptr;
-    // A part has no frame that its row could lead to, nor has an assembly that counts as one.
+    // The row has no link: there is no frame for a part, nor for an assembly that counts as a part.
     AddRow(BomRecapLineTag, product, columns, counts[part], first,
            names.Take(PrdBillNameOf(product), first));
   }
@@ -192,8 +192,8 @@ void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& prod
   m_rows.Append(row);
 }
 
-// Numbers lie in the document of the assembly, so only an occurrence there knows its number. Any
-// other may lie in a sub-assembly, or in another assembly, that has numbers of its own.
+// The document of the assembly stores the numbers. So only an occurrence in that document has one.
+// Occurrences in sub-assemblies can have numbers from there, which mean something else.
 KIVUnicodeString KIVAsmBom::NumberOf(const KIVIProduct_var& product,
                                      const KIVBaseUnknown_var& first) const {
   const auto numberOf = [&](const KIVBaseUnknown_var& occurrence) {

@@ -9,8 +9,8 @@
 KIV_DECLARE(KIVICkeSheet)
 KIV_DECLARE(KIVISpecObject)
 
-/// Builds a bill of materials row by row and turns it into text, HTML or a sheet. KIVIAsmBom drives
-/// it for a product.
+/// Builds a bill of materials row by row, and converts it to text, HTML or a sheet. KIVIAsmBom
+/// makes the bill of a product with it.
 class KIVAsmBom {
  public:
   explicit KIVAsmBom(const KIVUnicodeString& title);
@@ -26,8 +26,8 @@ class KIVAsmBom {
   /// Opens the frame of one assembly.
   void GenerateFrameHeader(const KIVUnicodeString& title);
 
-  /// `kind`: 1 a sub-assembly, 0 a product without children, -1 one whose children are all
-  /// excluded. `name` takes the place of its part number.
+  /// `kind`: 1 for a sub-assembly, 0 for a product without children, -1 for one whose children are
+  /// all excluded. `name` is written in place of the part number.
   void AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity,
                          const KIVUnicodeString& name = "");
 
@@ -36,8 +36,8 @@ class KIVAsmBom {
 
   void GenerateInstanceList(KIVListValKIVISpecObject_var& instances);
 
-  /// The distinct parts, with their counts in the same order. Two parts of one part number get the
-  /// places of their first instances as well.
+  /// Adds the recapitulation: `parts` are all different parts, with their counts in the same order.
+  /// When two parts have the same part number, the places of their first instances are written too.
   void GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRawCollint counts);
 
   void EndBom();
@@ -45,7 +45,7 @@ class KIVAsmBom {
   /// The lines of the last conversion.
   KIVListValKIVUnicodeString GetBom();
 
-  /// The rows as they stood at the last ConvertFromGenericToMotif.
+  /// The rows of the bill at the last call of ConvertFromGenericToMotif.
   KIVListValKIVAsmBomLine GetBomLine();
 
   /// Makes the lines for a dialog.
@@ -80,8 +80,8 @@ class KIVAsmBom {
 
   // Settings of the session, shared with the listing report (PrdBomSettings.cpp).
 
-  /// The columns of the frames, of the recapitulation and of the report, by the names that the
-  /// user sees. Setting one of the first two ends the defaults of both: set both.
+  /// The columns of the frames, of the recapitulation and of the report, by the names that the user
+  /// sees. After one of the first two is set, neither has default columns any more: set both.
   static KIVListValKIVUnicodeString GetProperties();
   static KIVListValKIVUnicodeString GetPropertiesRecap();
   static KIVListValKIVUnicodeString GetPropertiesReport();
@@ -100,7 +100,7 @@ class KIVAsmBom {
   static void SetBomOption(int option);
   static void SetReportOption(int option);
 
-  /// Why a print failed. One that succeeds leaves it as it is.
+  /// Why the last failed print has failed. A print that succeeds does not reset it.
   static KIVBomError GetBomError();
   static void SetBomError(KIVBomError error);
 
@@ -112,18 +112,18 @@ class KIVAsmBom {
     KIVUnicodeString border, rule, columnTitles;
   };
 
-  /// `first` is the occurrence that is asked first for the row's number; it may be empty.
+  /// `first` is the occurrence whose number is written, when it has one; may be empty.
   void AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
               const KIVListValKIVUnicodeString& columns, int quantity,
               const KIVBaseUnknown_var& first, const KIVUnicodeString& name);
   KIVUnicodeString NumberOf(const KIVIProduct_var& product, const KIVBaseUnknown_var& first) const;
 
-  /// As the leading rows name them; none in a bill without those.
+  /// The names in the leading rows. Empty for a bill without leading rows.
   KIVListValKIVUnicodeString FrameColumnNames() const;
   KIVListValKIVUnicodeString RecapColumnNames() const;
 
-  /// Quantities, part numbers and revisions are shown whole, so that no two of them look the same;
-  /// other columns keep their width.
+  /// The widths of the columns in text. Quantities, part numbers and revisions are never cut, so
+  /// that two different ones cannot look the same. Other columns have a fixed width.
   KIVRawCollint WidthsInText(const KIVListValKIVUnicodeString& columns, KIVRawCollint widths) const;
   static Layout LayOutText(const KIVListValKIVUnicodeString& names, const KIVRawCollint& lengths);
   void GenerateRecapHeaderTxt(const KIVAsmBomLine& row);

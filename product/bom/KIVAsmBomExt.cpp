@@ -28,7 +28,8 @@ void TellOfMissingAssembly(const KIVIProduct_var& component) {
   PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_933", {PrdInstanceNameOf(component)});
 }
 
-/// Writes the frame of an assembly, then those of its sub-assemblies: one for each content.
+/// Writes the frame of an assembly, then the frames of its sub-assemblies. Assemblies with the same
+/// content share one frame.
 class FrameWriter {
  public:
   explicit FrameWriter(KIVAsmBom& bom) : m_bom(bom) {}
@@ -51,7 +52,8 @@ class FrameWriter {
   }
 
  private:
-  /// A row leads to its frame by this name, so no two frames share one. Parts have no frame.
+  /// The name of the frame, to which the row links. Each frame has another name. Parts have no
+  /// frame.
   const KIVUnicodeString& NameOf(const PrdBillContent& content, const KIVIProduct_var& product) {
     KIVUnicodeString& name = m_names[&content];
     if (!name.IsEmpty()) return name;
@@ -96,7 +98,7 @@ void GenerateAssemblyRecap(KIVAsmBom& bom, const std::vector<PrdBillContent::Par
 
 }  // namespace
 
-/// Keeps the bill that was computed last on its product.
+/// Stores the last bill of a product, until the product is deleted.
 class KIVAsmBomExt final : public KIVIAsmBom {
   KIV_CLASS(KIVAsmBomExt)
 
@@ -164,7 +166,7 @@ class KIVAsmBomExt final : public KIVIAsmBom {
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to == KIVComponentGone) m_bom.reset();  // its rows hold products, this one among them
+    if (to == KIVComponentGone) m_bom.reset();  // the rows hold products, with this one
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }
 

@@ -1,5 +1,5 @@
-// A bill as a page: one table for each frame, with links from sub-assemblies to their frames. Other
-// programs read these pages, so their markup stays as it is, odd as it is in places.
+// Writes a bill as an HTML page: one table for each frame, with links from sub-assemblies to their
+// frames. Other programs read these pages, so the markup must not change, even where it is odd.
 
 #include <algorithm>
 
@@ -27,7 +27,7 @@ KIVUnicodeString ColumnTitles(const KIVListValKIVUnicodeString& names) {
   return line + "</tr>";
 }
 
-/// The cell of `linkColumn` leads to the frame of the part number that it holds.
+/// The cells of a row. The one in `linkColumn` holds a part number, and links to its frame.
 KIVUnicodeString Cells(const KIVAsmBomLine& row, int linkColumn) {
   const PrdBomTexts& t = PrdBomTexts::Get();
   KIVUnicodeString cells;
@@ -45,8 +45,8 @@ bool IsAscii(const KIVUnicodeString& line) {
   return std::ranges::all_of(line.View(), [](KIVWChar letter) { return letter < 128; });
 }
 
-/// The markup names no encoding, and a browser guesses it from the start of a page alone. A byte
-/// order mark tells it, where it matters.
+/// The page does not name its encoding, and browsers guess it from the beginning. A byte order mark
+/// is written when the page has other characters than ASCII.
 void MarkEncoding(KIVListValKIVUnicodeString& page) {
   if (!std::all_of(page.begin(), page.end(), IsAscii)) page[1] = "\uFEFF" + page[1];
 }

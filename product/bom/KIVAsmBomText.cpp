@@ -32,7 +32,7 @@ KIVUnicodeString DataLine(const KIVAsmBomLine& row, const KIVRawCollint& widths)
   return line;
 }
 
-/// In as many lines as it needs.
+/// Appends a title, in as many lines as it needs.
 void AppendTitle(KIVListValKIVUnicodeString& text, const KIVUnicodeString& title, int width) {
   const PrdBomTexts& t = PrdBomTexts::Get();
   const int room = width - 4;
@@ -45,7 +45,7 @@ void AppendTitle(KIVListValKIVUnicodeString& text, const KIVUnicodeString& title
   } while (taken > 0 && !rest.IsEmpty());
 }
 
-/// Empty lines that only the spacious layout has.
+/// Appends empty lines, which only the spacious layout has.
 void AppendSpace(KIVListValKIVUnicodeString& text, int lines) {
   for (; lines > 0 && !PrdBomTexts::Get().isCompact; --lines) text.Append("");
 }

@@ -1,6 +1,6 @@
-// A bill as a sheet. Quantities, item numbers and numeric properties are numbers there, so that the
-// sheet can compute with them; all else is text, as the user typed it. A property with a unit tells
-// that in the name of its column.
+// Writes a bill as a sheet. Quantities, item numbers and numeric properties are written as numbers,
+// so that the sheet can calculate with them. Everything else is text, as the user typed it. The
+// name of a column contains the unit of its property.
 
 #include <charconv>
 
@@ -26,7 +26,7 @@
 
 namespace {
 
-/// A user property that holds a number, and the unit in which that is shown, if it has one.
+/// A property of the user that is a number, and its unit when it has one.
 struct Measure {
   KIVICkeParm_var parameter;
   KIVICkeUnit_var unit;
@@ -44,7 +44,7 @@ bool HoldsNumbers(KIVIType_var type) {
   return false;
 }
 
-/// Those of the row's product. Printing makes no set of properties.
+/// The numeric properties of the row's product. Reads them without making a set of properties.
 std::vector<Measure> MeasuresOf(const KIVAsmBomLine& row) {
   const KIVIProduct_var product(row.GetProduct());
   const KIVIPrdProperties_var properties = product ? product->GetReferenceProduct() : nullptr;
@@ -74,8 +74,8 @@ std::optional<double> PlainNumber(const KIVUnicodeString& text) {
   return number;
 }
 
-/// What the sheet can compute with in this cell, if anything. A column has one unit; a property of
-/// the same name in another one stays a text that tells its own.
+/// The number in this cell, when it can be written as one. All numbers of a column have the same
+/// unit. A value in another unit stays a text with its unit.
 std::optional<double> NumberIn(const KIVUnicodeString& cell, const KIVUnicodeString& column,
                                const KIVUnicodeString& unitOfColumn,
                                const std::vector<Measure>& measures) {
@@ -95,7 +95,8 @@ HRESULT Fail(KIVBomError error) {
   return PrdFailure();
 }
 
-/// The sheet is a guest in the product's document: when it has left, there is nothing new to save.
+/// The sheet is made in the product's document for a short time. Afterwards the document counts as
+/// unchanged again.
 class SheetScope {
  public:
   SheetScope(KIVICkeSheet_var& sheet, const KIVICkeParmFactory_var& factory, KIVDocument* document)
@@ -216,7 +217,7 @@ void KIVAsmBom::WriteColumnNames(const KIVListValKIVUnicodeString& names, int ro
   }
 }
 
-// A cell that fails makes the closing one fail.
+// Errors are found at the end: when a cell fails, closing the sheet fails too.
 void KIVAsmBom::WriteCell(int row, int column, const KIVUnicodeString& text) {
   if (m_sheet) (void)m_sheet->SetCell(row, column, text, KIVCke::False, KIVCke::False);
 }

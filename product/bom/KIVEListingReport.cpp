@@ -26,7 +26,7 @@ KIVUnicodeString PathOfReference(const KIVIProduct_var& product) {
   return model.IsEmpty() && document ? document->StorageName() : model;
 }
 
-/// One block of lines for each product, indented by its depth.
+/// Writes a block of lines for each product, indented by its depth.
 class ReportWriter {
  public:
   ReportWriter(KIVListValKIVUnicodeString& lines, bool listAll)
@@ -99,7 +99,7 @@ class ReportWriter {
 
 }  // namespace
 
-/// Keeps the report that was computed last on its product.
+/// Stores the last report of a product.
 class KIVEListingReport final : public KIVIAsmListingReport {
   KIV_CLASS(KIVEListingReport)
 

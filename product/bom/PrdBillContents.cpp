@@ -48,7 +48,8 @@ bool SaysTheSame(const PrdBillContent& one, const PrdBillContent& other) {
 /// Adds parts of one reference up.
 class Sum {
  public:
-  /// Each part of `content` as often as the component, or the component itself when it has none.
+  /// Adds the parts of a component as often as the component occurs. A component without parts is
+  /// itself added.
   void Add(const PrdBillContent& content, const KIVISpecObject_var& component, long long times) {
     if (content.parts.empty()) Add(content.reference, component, times);
     for (const auto& part : content.parts) {

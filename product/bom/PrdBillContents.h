@@ -7,12 +7,13 @@
 #include "platform/system/KIVThread.h"
 #include "product/interfaces/KIVIProduct.h"
 
-/// What a bill says of a product: its frame, and the parts below it. Equal products share one, so
-/// two of the same reference have different ones only when a component counts in one of them alone.
+/// What a bill lists for a product: its frame, and the parts below it. Equal products share one
+/// content. Two products of the same reference have different ones only when a component counts in
+/// one of them alone.
 struct PrdBillContent {
   struct Row {
     const PrdBillContent* what;
-    KIVISpecObject_var first;  ///< Of these components.
+    KIVISpecObject_var first;  ///< The first of these components.
     int count;
   };
   struct Part {
@@ -21,33 +22,33 @@ struct PrdBillContent {
     long long count;
   };
 
-  /// Equal for products that an order cannot tell apart: the reference, or for a component whose
-  /// file is missing, the first one that lacks this file.
+  /// The product that identifies this content. Products with the same one count as equal. It is
+  /// their reference or, when its file is missing, the first component that needs this file.
   KIVIProduct_var reference;
-  std::vector<Row> rows{};    ///< In the order of the components that open them.
+  std::vector<Row> rows{};    ///< In the order of their first components.
   std::vector<Part> parts{};  ///< In the order of their first appearance.
   bool hasComponents = false;
 };
 
-/// Thrown where a product lies so deep that the stack would not last.
+/// Thrown when a product lies too deep for the stack.
 struct PrdBillTooDeep {
-  /// Before each level.
+  /// Call it before reading the next level.
   static void Check() {
     if (KIVIsStackShort()) throw PrdBillTooDeep();
   }
 };
 
-/// Reads the contents of products. It does not visit every occurrence: an instance with nothing of
-/// its own below it holds what its reference holds, so that is read once and multiplied.
+/// Reads the contents of products. An instance without own data below it has the same content as
+/// its reference. So the reference is read once, and its parts are multiplied.
 class PrdBillContents {
  public:
   /// Loads what is only drawn from the cache.
   const PrdBillContent& Of(const KIVIProduct_var& product);
 
-  /// The parts below all these products; a product without components is itself one.
+  /// All parts below these products. A product without components counts as a part.
   std::vector<PrdBillContent::Part> PartsOf(const KIVListValKIVBaseUnknown_var& products);
 
-  /// What shows below the occurrence for a component that was read elsewhere.
+  /// The counterpart, below this occurrence, of a component that was read elsewhere.
   static KIVISpecObject_var Shown(const KIVISpecObject_var& occurrence,
                                   const KIVISpecObject_var& component);
 
@@ -57,5 +58,6 @@ class PrdBillContents {
 
   std::unordered_map<KIVISpecObject_var, const PrdBillContent*> m_ofModel;
   std::unordered_multimap<KIVIProduct_var, PrdBillContent> m_ofReference;
-  std::unordered_map<KIVUnicodeString, KIVIProduct_var> m_firstWithout;  ///< By missing file.
+  /// The first component that lacks each file.
+  std::unordered_map<KIVUnicodeString, KIVIProduct_var> m_firstWithout;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-// What bills and reports ask of one product.
+// Reads the values of one product for bills and reports.
 
 #include <optional>
 #include <unordered_set>
@@ -13,19 +13,20 @@ KIV_DECLARE(KIVIPrsRep)
 /// Whether the component counts in the bill.
 bool PrdIsInBill(const KIVIProduct_var& component);
 
-/// What a bill calls the product: its part number, or PrdNotFoundText for want of a file.
+/// The name of the product in a bill: its part number, or PrdNotFoundText when its file is missing.
 KIVUnicodeString PrdBillNameOf(const KIVIProduct_var& product);
 
 /// "Not found: " and the path of the product's file, or of the model file when the user wants
 /// those.
 KIVUnicodeString PrdNotFoundText(const KIVIProduct_var& product);
 
-/// Tells apart what has one name, such as assemblies that differ in a component that is left out,
-/// or parts that are local to two documents.
+/// Gives different names to different products with the same part number. For instance, two
+/// assemblies can differ in a component that is left out, or parts of two documents can have the
+/// same number.
 class PrdDistinctNames {
  public:
-  /// The name, if it is free; else with as much of the product's place as makes it another one:
-  /// "Frame (Line.2/Frame.1)".
+  /// Returns the name when no product has taken it. Otherwise adds the place of the product, as far
+  /// as needed: "Frame (Line.2/Frame.1)".
   KIVUnicodeString Take(const KIVUnicodeString& name, const KIVIProduct_var& product);
 
  private:
@@ -35,19 +36,18 @@ class PrdDistinctNames {
 /// "Assembly" or "Part", as the user reads it.
 KIVUnicodeString PrdTypeNameOf(const KIVIProduct_var& product);
 
-/// The label that the numbering gave it.
+/// The number of the product in the assembly, when it was numbered.
 std::optional<KIVUnicodeString> PrdNumberOf(const KIVBaseUnknown_var& product);
 
-/// The text of the attribute that the user knows under this name. With `definitionOfReference`,
-/// an instance answers "Definition" from its reference.
+/// The value of the attribute that has this name for the user. With `definitionOfReference`,
+/// "Definition" is read from the reference of an instance.
 std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
                                                const KIVUnicodeString& displayName,
                                                bool definitionOfReference);
 
-/// The first file that the reference's default representation shows, when that is a legacy model
-/// and the user wants those named; else empty.
+/// The first file of the reference's default representation. Empty unless it is a legacy model, and
+/// the user wants the names of these files.
 KIVUnicodeString PrdShownModelFile(const KIVIProduct_var& product);
 
-/// False when a file of such a representation cannot be found from that document, which may be
-/// null.
+/// False when `document` has no path to a file of such a representation. `document` may be null.
 bool AreModelDocumentsRetrievable(const KIVIProduct_var& product, const KIVDocument* from);

@@ -84,7 +84,8 @@ void PasteFiles(const PrdObjects& objects, const PrdObjects& targets) {
   }
 }
 
-/// Any other feature would accept copies of products and leave them without a father.
+/// Whether all targets are products. Another feature would accept copies of products, and leave
+/// them without a father.
 bool AreProducts(const PrdObjects& targets) {
   return std::ranges::all_of(ImplementationCCP_SPEC::SpecBoundaryConvert(targets, nullptr, nullptr),
                              [](const auto& target) { return !!KIVIProduct_var(target); });

@@ -1,4 +1,4 @@
-// What a copy takes along.
+// Finds the features that have to be copied with the selected ones.
 
 #include "product/clipboard/ImplementationCCP_ASM.h"
 

@@ -231,14 +231,16 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
   return created + 1;
 }
 
-/// Clones have the properties of their sources. A copy is never the root of its document.
+/// Removes the mark of a root product from the copies. Clones have the properties of their sources,
+/// but a copy is never the root of its document.
 void DropRootMarks(const Associations& associations) {
   ForEachPair(associations, [](const KIVISpecObject_var&, const KIVISpecObject_var& copy) {
     if (PrdHasProperty(copy, "IsRoot")) KIVIProperty_var(copy)->delete_property("IsRoot");
   });
 }
 
-/// The copy-data providers follow their records into the receiving document.
+/// Tells the copy-data providers which copies have been made, and registers them with the receiving
+/// document.
 void TellProviders(const Associations& associations, const KIVIContainer_var& container,
                    const KIVFormat* format) {
   KIVListPtrKIVDocument documents;

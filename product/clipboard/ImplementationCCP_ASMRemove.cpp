@@ -89,7 +89,7 @@ int RemoveBroken(KIVISpecObject_var feature) {
 }
 
 int RemoveConnection(const KIVIPrdConnection_var& connection) {
-  // A constraint takes its connection along.
+  // Removing a constraint also removes its connection.
   const LifeCycleObject_var constraint =
       KIVISpecAttrAccess_var(connection)->GetObject(kPrdKeys.CONNECTION_ShapeConnector);
   if (constraint) {

@@ -10,8 +10,9 @@ class ObjectCCP_ASM final : public ObjectCCP_SPEC {
  public:
   int BoundaryExtract(PrdObjects& boundary, const PrdObjects* selection,
                       const KIVFormat* format) const override;
-  /// Linked: an instance of the same reference. As new references: a clone, but of a root product
-  /// an instance, since its document is duplicated only at the paste.
+  /// Copies this product. A linked copy is an instance of the same reference. A copy as new
+  /// reference is a clone. But for a root product it is an instance: its document is duplicated
+  /// only at the paste.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
   /// Call it on the target. The copies without a father become components of its reference. As new
   /// references they are not returned, but put at the front of `objects`.
@@ -23,7 +24,7 @@ class ObjectCCP_ASM final : public ObjectCCP_SPEC {
 
   int BoundaryRemove(PrdObjects& boundary, const PrdObjects* selection,
                      const KIVFormat* format) const override;
-  /// Takes the component out of its father's reference. 0 for a reference.
+  /// Removes the component from its father's reference. Returns 0 for a reference.
   int Remove(PrdObjects& objects, const KIVFormat* format) override;
 
  private:

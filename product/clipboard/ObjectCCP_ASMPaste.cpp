@@ -89,7 +89,8 @@ PrdObjects PasteBreakdowns(const PrdObjects& objects, const KIVIProduct_var& tar
   return taken;
 }
 
-/// These identify the source in a database, and must not be found twice.
+/// Removes properties that identify the source in a database. There must be only one object with
+/// them.
 void RemoveExcludedProperties(const PrdObjects& pasted) {
   for (const KIVIProperty_var properties : pasted) {
     if (SUCCEEDED(KIVIProduct_var(properties)->IsReference())) continue;
@@ -290,7 +291,7 @@ PrdObjects ObjectCCP_ASM::Paste(PrdObjects& objects, PrdObjects* targets, const 
 
   const KIVIProduct_var target(this);
   if (format->IsNamed(kPrdBreakdownFormat)) return PasteBreakdowns(objects, target);
-  // Materials stay in their container.
+  // Materials are not moved to another container.
   if (format->IsNamed(kPrdMaterialFormat)) return ObjectCCP_SPEC::Paste(objects, targets, format);
   if (!PrdTakesComponents(target)) {
     (void)PrdRefuseComponents(target);

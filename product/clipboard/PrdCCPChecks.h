@@ -9,7 +9,8 @@
 bool LoadProductForCopy(const KIVIProduct_var& product);
 /// Throws, with their names, when the references of some products cannot be loaded.
 void CheckProductsLoadedForCopy(const PrdObjects& products);
-/// The same without loading. A material can be pasted on any product.
+/// Throws when the references of some targets are not loaded. Loads none. Materials can be pasted
+/// on any product, and are not checked.
 void CheckTargetReferencesPresent(const PrdObjects& targets, const KIVFormat* format);
 
 /// Files go only into a product without shape and components. Else a failure, with the reason as

@@ -54,15 +54,15 @@ class PrivateFolder {
   std::filesystem::path m_path;
 };
 
-/// For its scope, a document under data management is written as a plain file.
+/// While the answer exists, a document under data management is written as a plain file.
 KIVScopeEnd WriteAsPlainFile(const KIVIPDMPersistency_var& document) {
   int before = 0;
   if (!document || FAILED(document->GetPersistencyMode(before))) return KIVScopeEnd([] {});
-  (void)document->SetPersistencyMode(1);  // as far as data management lets us
+  (void)document->SetPersistencyMode(1);  // as far as data management allows it
   return KIVScopeEnd([=] { (void)document->SetPersistencyMode(before); });
 }
 
-/// For its scope, the document belongs to the files.
+/// While this object exists, the document counts as a plain file.
 class FileEnvironment {
  public:
   explicit FileEnvironment(KIVDocument* document)
@@ -83,9 +83,9 @@ struct KIVPrdTemporaryDocumentName {
   KIVUnicodeString partNumber;
   /// The part number, or a substitute when no file can have that name.
   KIVUnicodeString stem;
-  /// With its ".".
+  /// The file type, with its ".".
   KIVUnicodeString suffix;
-  /// What follows "Copy (n) of " in the name of the duplicate.
+  /// The part of the duplicate's name after "Copy (n) of ".
   KIVUnicodeString fileName;
 };
 

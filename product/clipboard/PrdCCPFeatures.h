@@ -11,7 +11,7 @@
 
 /// The products among the objects; a path stands for its lowest product. Takes null too.
 PrdObjects ObjectsToProducts(const PrdObjects* objects);
-/// The reference, also when its document has to be looked for again.
+/// The reference of the product. Loads its document if need be.
 KIVIProduct_var ResolveReferenceProduct(const KIVIProduct_var& product);
 /// The top of the chain of fathers; empty when that is no product.
 KIVIProduct_var GetTopProductOfFeature(const KIVISpecObject_var& feature);

@@ -7,7 +7,7 @@
 
 using PrdObjects = KIVListValKIVBaseUnknown_var;
 
-/// New instances of the same references.
+/// For pasting new instances of the same references.
 inline constexpr const char* kPrdLinkedFormat = "KIVProdCont";
 /// Instances of new references.
 inline constexpr const char* kPrdBreakLinkFormat = "KIVSpecBreakLink";

@@ -28,7 +28,7 @@ bool PrdDuplicatesDocuments(const KIVFormat* format);
 
 /// A removal begins: the warning about a deleted design context may be shown once more.
 void MarkEmptyRemoveBoundary();
-/// Whether it may; true once for each removal.
+/// Whether the warning may be shown. True once after each MarkEmptyRemoveBoundary.
 bool TakeEmptyRemoveBoundaryFlag();
 
 /// Whether dragging makes new references: "DragAndDropFormat" is "Breaklink". Read once.

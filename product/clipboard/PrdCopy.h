@@ -7,7 +7,7 @@
 HRESULT PrdCopySourceAndPlugToTarget(const KIVIProduct_var& source, const KIVIProduct_var& target,
                                      KIVIProduct_var& copy);
 
-/// The same; when `instantiateAs` is given, the new instance of `source` takes that product's own
-/// values.
+/// Does the same as PrdCopySourceAndPlugToTarget. When `instantiateAs` is given, the new instance
+/// of `source` also gets the own values of that product.
 HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var& source, const KIVIProduct_var& target,
                                       KIVIProduct_var& copy, const KIVIProduct_var& instantiateAs);

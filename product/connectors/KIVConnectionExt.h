@@ -146,7 +146,7 @@ class KIVConnectionExt final : public KIVIConnection,
                                             const PrdPublicPath& target);
   PrdPublicPath GetPublisherAndPublicationEntryInCache(const PrdConnectorFamily& family,
                                                        int position) const;
-  /// The entries behind it move up.
+  /// Removes the entry at this position. The entries behind it move up.
   void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
 
   /// For each family, one entry for each position. An entry without a publisher was never filled.

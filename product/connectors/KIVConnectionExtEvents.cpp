@@ -69,7 +69,7 @@ void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
     if (LosesItsLastConnector(family, connector)) {
       (void)KIVPrdProxyServices::RemoveProxy(family.Attributes(), /*list=*/true);
     }
-    // The others may have been meant too: nobody has to say which connector has gone.
+    // The sender need not name the removed connector, so all others are looked up again too.
     const KIVNoLoadScope noLoad;
     const KIVIVirtualLink_var link(family.Feature());
     (void)link->SetState(KIVVirtualLinkUnresolved);

@@ -57,7 +57,7 @@ KIVListValKIVBaseUnknown_var ListAnswering(KIVISpecAttrAccess* owner, KIVISpecAt
   return found;
 }
 
-/// Null and E_FAIL for an empty list.
+/// Hands the list out; null and E_FAIL when it is empty.
 HRESULT HandOut(KIVListValKIVBaseUnknown_var list, KIVListValKIVBaseUnknown_var*& out) {
   out = NewListOrNull(std::move(list));
   return out ? S_OK : E_FAIL;

@@ -252,7 +252,8 @@ KIVListValKIVBaseUnknown_var KIVEPrdConnector::Evaluate(const char* interfaceNam
 
 KIVILinkableObject_var KIVEPrdConnector::GiveReferenceObject() {
   if (IsDeactivated()) {
-    // After an open too, its users are to hear of changes as soon as the component is active.
+    // Watch the geometry also after an open, so that the users hear of changes as soon as the
+    // component is active.
     if (!m_isBeingRemoved && !IsWatchful()) (void)WatchGeometry(nullptr, true);
     return nullptr;
   }
@@ -266,7 +267,8 @@ KIVILinkableObject_var KIVEPrdConnector::GiveTarget() {
     return nullptr;
   }
   KeepWatching(pointed);
-  // On a whole component, the copy in a placed assembly leads to the component there.
+  // The connector stands for a whole component. Its copy in a placed assembly leads to the
+  // component in that assembly.
   const KIVEPrdConnector_var reference = _GetReferenceCtor();
   if (reference != this && pointed == reference->GetFather()) return GetFather();
   return pointed;

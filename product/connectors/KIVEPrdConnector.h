@@ -96,7 +96,8 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
  private:
   friend class KIVPrdWatchModification;
 
-  /// The subscriptions, with their publishers: these may be out of reach when the watch ends.
+  /// The subscriptions of the watch, with the objects to which they belong. These may not be loaded
+  /// when the watch ends.
   struct Watch {
     KIVILinkableObject_var target;
     KIVNotificationDispatcher_var modelEvents;

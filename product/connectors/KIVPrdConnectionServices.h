@@ -21,10 +21,10 @@ class KIVPrdConnectionServices {
   /// makes them use the right ones.
   static void LaunchConnectionUpgrade(KIVIContainer_var container);
 
-  /// The same for the connections of some disciplines.
+  /// Does the same for the connections of some disciplines.
   static void DisciplineConnectionUpgrade(KIVListValKIVBaseUnknown_var disciplines);
 
-  /// The same for one connector of a family; answers the connector to use.
+  /// Does the same for one connector of a family. Answers the connector to use.
   static KIVISpecObject_var UpgradeConnectionLink(KIVIConnection_var connection,
                                                   KIVISpecAttrAccess_var family,
                                                   KIVISpecObject_var connector, int position);

@@ -171,7 +171,8 @@ HRESULT KIVPrdCoordSystem::Update() {
 }
 
 HRESULT KIVPrdCoordSystem::CreateConstraints(KIVIProduct* master, KIVIProduct* slave) {
-  // Without all planes the slave waits, and would get those constraints anew at each update.
+  // Some planes are missing. The slave waits for them, and gets no constraints yet: each update
+  // would add the same ones again.
   const bool isComplete = std::ranges::all_of(kPlaneTags, [&](const char* plane) {
     return PrdLoadedPublishedObject(master, plane) && PrdLoadedPublishedObject(slave, plane);
   });

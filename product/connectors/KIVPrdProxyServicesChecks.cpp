@@ -44,7 +44,7 @@ std::vector<PrdConnectorFamily> FamiliesOf(const KIVBaseUnknown_var& object) {
   return PrdConnectorFamily::ListOf(object);
 }
 
-/// Empty for a family of several connectors.
+/// The connector of a family that has exactly one; otherwise empty.
 KIVIConnector_var OnlyConnectorOf(KIVISpecAttrAccess* family) {
   KIVISpecAttrKey* const key = kPrdKeys.CONNECTORSFAMILY_ToConnectors;
   if (family->HasValue(key)) {
@@ -109,7 +109,8 @@ void KIVPrdProxyServices::ReproxAfterReplace(KIVIProduct* holder, KIVIProduct* n
   if (!holder || !newComponent || families.Size() == 0) return;
   if (const KIVIProductContext_var context = newComponent) context->SetWorkMode(WM_DESIGN, 1);
   for (const KIVISpecAttrAccess_var family : families) {
-    (void)ProxifyOnTheFly_ConnectorsFamily(family, holder);  // it serves without proxies too
+    // a family can be used without proxies too
+    (void)ProxifyOnTheFly_ConnectorsFamily(family, holder);
   }
 }
 
@@ -132,7 +133,7 @@ HRESULT KIVPrdProxyServices::ProxifyOnTheFly_Product(KIVIProduct* product) {
     if (discipline) (void)discipline->ListConnections(found, "KIVIConnection");
     for (const KIVBaseUnknown_var& connection : TakeList(found)) {
       for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
-        // It serves without proxies too.
+        // A family can be used without proxies too, so the result does not matter.
         (void)ProxifyOnTheFly_ConnectorsFamily(family.Attributes(), product);
       }
     }

@@ -11,7 +11,7 @@ void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector);
 /// A new list, or null when the product has no connectors.
 KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& product);
 
-/// The same and the virtual connectors that the product has at present.
+/// Lists the connectors of the product, then the virtual ones that it has at present.
 KIVListValKIVBaseUnknown_var PrdListConnectorsOfBothKinds(const KIVIProduct_var& product);
 
 /// Calls WarnPubsFromProductConnectors for the product and for each component below it.

@@ -15,7 +15,8 @@ struct PrdPublicPath {
   /// The last element of a path.
   static KIVUnicodeString NameIn(const KIVUnicodeString& path);
 
-  /// Both are empty without a publisher, and while it does not publish the name.
+  /// The publication to which the path leads, and its target. Both are empty without a publisher,
+  /// and when the publisher has no publication of this name.
   KIVISpecObject_var GetPublication() const;
   KIVIConnector_var GetConnector() const;
 
@@ -45,12 +46,12 @@ class PrdConnectorFamily {
   const KIVISpecAttrAccess_var& Attributes() const { return m_attributes; }
 
   KIVUnicodeString Name() const { return m_feature->GetName(); }
-  /// The name up to its first ".".
+  /// The name of the family up to its first ".".
   KIVUnicodeString ShortName() const;
 
   /// The number of connectors and paths of all three kinds, with the gaps of removed connectors.
   int Size() const;
-  /// Holds nothing in any of them.
+  /// Whether the family holds no connector of any kind.
   bool IsEmpty() const;
 
   // Connectors that the family holds directly. A removed one leaves a gap, which an undo fills
@@ -64,11 +65,11 @@ class PrdConnectorFamily {
   /// Empty for a gap, and while it is not loaded.
   KIVISpecObject_var ConnectorAt(int position) const;
   bool IsGap(int position) const;
-  /// 0 when it is absent.
+  /// The position of a direct connector; 0 when the family does not hold it.
   int PositionOf(KIVBaseUnknown* connector) const;
   void AppendConnector(KIVBaseUnknown* connector) const;
   void ReplaceConnectorAt(int position, KIVBaseUnknown* connector) const;
-  /// Releases its proxy too.
+  /// Removes a direct connector, and releases its proxy.
   void RemoveConnectorAt(int position) const;
   /// Whether each connector has a proxy at its own position.
   bool HasParallelProxies() const;

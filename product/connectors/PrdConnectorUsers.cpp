@@ -82,7 +82,7 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
       const KIVIPrdPublication_var publication = each.Present();
       const KIVIPrdObjectPublisher_var publisher = PublisherOfLost(publication);
       if (!publisher || !connect()) continue;
-      // Refused, it stays without a target.
+      // When the publisher refuses the new target, the publication stays without one.
       (void)publisher->SetPublishedObject(publication->GetName(), heir);
     }
     for (const auto& [each, position, size, hasProxy] : lost.entries) {
@@ -96,7 +96,7 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
       const KIVIPrdContextInput_var input = each.Present();
       KIVBaseUnknown_var present;
       if (!input || SUCCEEDED(input->GetObject(present.Out())) || !connect()) continue;
-      (void)input->SetObject(heir);  // refused, it stays without a target
+      (void)input->SetObject(heir);  // when refused, the input stays without a target
     }
   }
 }

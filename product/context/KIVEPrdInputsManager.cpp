@@ -53,7 +53,7 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
       if (product) (context ? last : context) = product;
     }
     const KIVIPrdObjectPublisher_var publisher(last);
-    // It is designed in instances of itself.
+    // The product would be designed in the context of one of its own instances.
     if (!publisher || context->GetReferenceProduct() != reference) return E_FAIL;
     const PrdContextList contexts(reference);
     const int known = contexts.Find(context);

@@ -99,11 +99,11 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// target.
   virtual HRESULT GetObject(KIVBaseUnknown*& object, int strict);
 
-  /// Empty when it is not set, or not loaded.
+  /// The context of the input; empty when there is none, or when it is not loaded.
   KIVIProduct_var Context();
-  /// Whether it is a plain input of a reference-to-reference context.
+  /// Whether this is a plain input whose context links reference to reference.
   bool IsReferenceLink();
-  /// A strict Init, for its registration alone.
+  /// Registers the input with its target.
   HRESULT Resolve();
   /// Comes before each change of context or target: stops watching, leaves the target and records
   /// the change for undo.

@@ -150,7 +150,7 @@ HRESULT PrdContextRepository::CanSwap(KIVIProduct* context) const {
 
 HRESULT PrdContextRepository::Swap(KIVIProduct* context) const {
   if (const HRESULT result = SetContext(context); FAILED(result)) return result;
-  // Whether they can was asked before: CanSwap.
+  // CanSwap has checked before that all inputs can change their context.
   for (const KIVPrdInputAdapter_var& input : Inputs()) (void)input->SwapContext(context);
   return S_OK;
 }

@@ -30,7 +30,7 @@ class PrdContextRepository {
 
   /// Empty when the repository has no context, or when the context is not loaded.
   KIVIProduct_var Context() const;
-  /// Null unsets it. The inputs are not told.
+  /// Sets the context, or removes it when `context` is null. The inputs are not told.
   HRESULT SetContext(KIVIProduct* context) const;
   /// Of the context's document, loaded or not.
   KIVIDocId_var ContextDocument() const;

@@ -39,7 +39,7 @@ bool Exists(const KIVUnicodeString& path, const KIVDocument* inSession) {
   return std::filesystem::exists(KIVToPath(path), unreachable);
 }
 
-/// Null on failure.
+/// Opens the document; null on failure.
 KIVDocument* Open(const KIVUnicodeString& path) {
   KIVDocument* document = nullptr;
   HRESULT result = E_FAIL;
@@ -99,8 +99,8 @@ class Extraction {
   explicit Extraction(KIVIProduct* father)
       : m_father(father), m_receiving(PrdReferenceDocumentOf(father)) {}
 
-  /// Empty when the file is passed over, and for every file after a refused one: the caller settles
-  /// the refusal and extracts again.
+  /// The root product of a file. Empty when the file is skipped. After a refused file, the result
+  /// is empty for all others too: the caller handles the refusal and calls again.
   KIVIProduct_var RootOf(const KIVUnicodeString& path) {
     KIVDocument* document = KIVDocumentServices::GetDocumentInSession(path);
     if (!Exists(path, document)) {

@@ -261,7 +261,7 @@ class KeepNamesOnReplace {
   bool m_wasOn = false;
 };
 
-/// The first failure, if any; the other components are replaced all the same.
+/// Replaces all components. Returns the first failure; the other components are still replaced.
 HRESULT ReplaceAll(const std::vector<KIVIProduct_var>& components, const KIVIAProduct_var& root) {
   const KeepNamesOnReplace keepNames;
   HRESULT result = S_OK;

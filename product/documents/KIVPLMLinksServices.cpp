@@ -14,7 +14,8 @@
 
 namespace {
 
-/// From 1, or 0. A proxy stands for the connector behind it.
+/// The position of the connector in the connection, from 1; 0 when it has none there. A
+/// KIVPrdProxyConnector counts as the connector inside it.
 int PositionOf(KIVIConnector* connector, KIVIConnection* connection) {
   const KIVListValKIVBaseUnknown_var connectors = TakeList(connection->ListConnectors(nullptr));
   for (int i = 1; i <= connectors.Size(); ++i) {

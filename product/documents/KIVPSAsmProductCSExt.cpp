@@ -93,7 +93,8 @@ class KIVPSAsmProductCSExt final : public KIVIPSCoordinateSystem, public KIVICSC
   KIVIProduct_var Product() { return GetImpl(); }
   bool IsReference() { return Product()->IsReference() == S_OK; }
 
-  /// Empty for a reference, and while the reference is not loaded.
+  /// The coordinate system of an instance's reference. Empty for a reference, and while the
+  /// reference is not loaded.
   KIVIPSCoordinateSystem_var ReferenceOfInstance() {
     return IsReference() ? nullptr : Product()->GetReferenceProduct();
   }

@@ -15,7 +15,7 @@ namespace {
 
 using Texts = KIVListValKIVUnicodeString;
 
-/// Another reading of a file's extension.
+/// A way to tell the extension of a file.
 using Reading = KIVUnicodeString (*)(const KIVUnicodeString& path,
                                      const KIVUnicodeString& extension);
 
@@ -80,7 +80,8 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
     return S_OK;
   }
 
-  /// Always consumes both lists. The files that nobody wants are named in "ProductERR_4".
+  /// Takes all files, and deletes both lists. Files that no extractor accepts are reported in
+  /// "ProductERR_4".
   HRESULT KeepRecognizedFiles(Texts*& paths, Texts*& extensions) override {
     if (Extractors().empty() || !paths || !extensions) return S_OK;
     const Reading asDeclared = [](const KIVUnicodeString&, const KIVUnicodeString& extension) {

@@ -25,7 +25,7 @@ class KIVPrdComponentAdditionInfo : public virtual KIVBaseUnknown {
   /// PrdNoneAdded until something was added.
   KIVPrdComponentAdditionResult GetResult();
 
-  /// Ignored unless both are given.
+  /// Adds an error for an object. Does nothing when one of the two is null.
   void AddAdditionError(const KIVBaseUnknown_var& object, KIVError* error);
 
   /// Appends the objections, which stay owned by this object.

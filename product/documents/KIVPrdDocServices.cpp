@@ -52,7 +52,7 @@ KIV_DEFINE_CLASS(KIVShapeLinksModif, KIVSpecModification, KIVImplementation)
 
 namespace {
 
-/// Empty for a document without a root product.
+/// The container of the document's root product; empty without a root product.
 KIVIContainer_var RootContainerOf(KIVDocument* document) {
   const KIVISpecObject_var root = PrdGiveDocRootProduct(document);
   return root ? root->GetFeatContainer() : nullptr;

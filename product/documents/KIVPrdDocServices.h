@@ -17,7 +17,7 @@ class KIVPrdDocServices {
   static HRESULT RemoveProductLink(KIVDocument* pointing, KIVDocument* pointed,
                                    unsigned char recordUndo);
 
-  /// The same for a document that is used as a shape.
+  /// Does the same for a document that is used as a shape.
   static HRESULT AddSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,
                                   unsigned char recordUndo);
   static HRESULT RemoveSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,

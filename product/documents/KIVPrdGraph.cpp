@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Goes with KIVPrdServices::LockForPrdGraph, and like it outlasts a session.
+/// The number of graphs that exist. Like KIVPrdServices::LockForPrdGraph, it outlasts a session.
 int g_livingGraphs = 0;
 
 template <class Table>
@@ -145,7 +145,7 @@ KIVPrdInstanceNode* KIVPrdGraph::GetInstanceNode(const KIVString& id) {
 
 KIVPrdPCONode* KIVPrdGraph::GetPCONode(const KIVString& id) { return Find(m_pcos, id); }
 
-// With a stack of its own, for the depth is the caller's to choose.
+// Uses a stack of its own and no recursion, since a graph can have any depth.
 HRESULT KIVPrdGraph::ReorderReferences() {
   struct Step {
     KIVPrdReferenceNode* node;
@@ -169,7 +169,7 @@ HRESULT KIVPrdGraph::ReorderReferences() {
     if (isNew) {
       way.push_back({below, 0});
     } else if (!entry->second) {
-      return E_FAIL;  // it lies on the way here: a ring
+      return E_FAIL;  // the node contains itself
     }
   }
   m_order = std::move(order);

@@ -41,7 +41,7 @@ class KIVPrdProductNode : public KIVPrdNode {
   /// With a reference; null until the product is known.
   KIVIProduct* GetProduct();
 
-  /// The same as a handle.
+  /// The product of this node, as a handle.
   const KIVIProduct_var& Product() const { return m_product; }
 
  private:
@@ -54,7 +54,7 @@ class KIVPrdReferenceNode : public KIVPrdProductNode {
   KIVPrdReferenceNode(const KIVString& id, unsigned char buildToDo, unsigned char loadRef)
       : KIVPrdProductNode(id), m_buildToDo(buildToDo), m_loadRef(loadRef) {}
 
-  /// The descriptions of its documents count from 1. With a reference; null outside the range.
+  /// The n-th description of a document, counted from 1. With a reference; null when there is none.
   KIVBaseUnknown* GetDocDesc(int index);
   int GetDocDescCount() { return m_descriptions.Size(); }
 
@@ -103,7 +103,7 @@ class KIVPrdInstanceNode : public KIVPrdProductNode {
   void AddPathIndex(int index) { m_path.Append(index); }
   const KIVRawCollint& GetPath() { return m_path; }
 
-  /// The LoadRef flag of its reference node.
+  /// Whether the reference node has the flag LoadRef.
   unsigned char IsIsolated() { return m_reference->LoadRef(); }
 
  private:

@@ -102,7 +102,7 @@ class Build {
  private:
   void TidyUp() {
     m_aside.GiveBack();
-    // Nobody would see them, but their part numbers would be taken.
+    // Nobody uses these references. They are deleted, since their part numbers would stay taken.
     for (; !m_made.empty(); m_made.pop_back()) {
       KIVPrdRealPrivateServices::DeleteLocalRef(m_made.back(), /*force=*/0);
     }
@@ -270,7 +270,7 @@ class Build {
     return instance;
   }
 
-  // What a merge may not change
+  // Products that a merge must not change
 
   /// The nearest product, from this node upwards, that data management controls; otherwise empty.
   KIVIProduct_var Controlling(KIVPrdReferenceNode* node) const {
@@ -351,7 +351,8 @@ HRESULT KIVPrdGraph::Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode
   const HRESULT references = build.CreateAllReferences(m_order);
   const HRESULT instances = build.CreateAllInstances(m_order);
   display.RecordForUndo();
-  // Each addition was made without the check of part numbers, which is done once for all.
+  // The components were added without a check of their part numbers. It is done here for all of
+  // them at once.
   (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(PrdDocumentOf(container));
   if (FAILED(instances)) return instances;
 

@@ -24,7 +24,7 @@ using CheckerTest = HRESULT (Checker::*)(KIVIProduct_var&, unsigned char&);
 /// The persistency mode of the documents into which a restricted product may still be pasted.
 constexpr int kOpenToPaste = 1;
 
-/// Empty while safe save is off.
+/// The checker of data management; empty while safe save is off.
 KIV_var<Checker> SessionChecker() {
   return KIVPrdDevelFlags::EnableVuzSafeSave() ? KIVSession::GetPtrSession() : nullptr;
 }

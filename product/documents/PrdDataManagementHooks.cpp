@@ -1,4 +1,4 @@
-// What products answer to a data-management side.
+// Answers the questions of data management about products.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -90,7 +90,8 @@ class KIVPDMSavePSExitPrdImpl final : public KIVIPDMSavePSExit {
     if (!reference) return false;
     const KIVIMovable_var original = KIVIProduct_var::Adopt(self->FindFirstInstance(reference));
 
-    // Both against the sub-assembly: where that stands itself is no displacement of the component.
+    // Compares both positions relative to the sub-assembly. Where the sub-assembly itself stands
+    // does not matter.
     KIVMathTransformation inverse;
     return original && SUCCEEDED(original->GetPosition(nullptr).Inverse(inverse)) &&
            !(inverse * KIVIMovable_var(this)->GetPosition(nullptr)).IsIdentity();

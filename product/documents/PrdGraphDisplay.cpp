@@ -147,7 +147,7 @@ void PrdGraphDisplay::PreProcess() {
     withoutPicture.push_back(reference);
   }
   if (const auto cache = KIVPrdSettings::GetVisualizationMode()) (void)cache->FillCache(missing);
-  ShowAnew(withoutPicture);  // also where they were in use already
+  ShowAnew(withoutPicture);  // also in assemblies that used them before
 }
 
 void PrdGraphDisplay::Activate(const KIVIProduct_var& product) const {

@@ -327,7 +327,7 @@ KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct
   }
 
   KIVDocument* const inserted = PrdDocumentOf(reference);
-  // Also where PrdCheckPlacement allows more, as in the plan of a process.
+  // This also holds where PrdCheckPlacement allows more, as in the plan of a process.
   if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
     return PrdNewError("ProductERR_801");
   }

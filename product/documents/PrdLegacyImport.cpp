@@ -68,7 +68,7 @@ class SessionImport {
       : m_reader(reader), m_container(container), m_folder(folder) {}
   ~SessionImport() { m_reader->Close(); }
 
-  /// Without a unit nothing can be placed.
+  /// Adds the components. Without a unit of length, none can be placed.
   void AddComponentsTo(const KIVIAProducts_var& top) {
     double scale = 0;
     ForEachLink([&](int element, const Model& model) {
@@ -104,7 +104,7 @@ class SessionImport {
     }
   }
 
-  /// Nothing for an element that is to be passed over.
+  /// The model to which a link element leads. Empty when the element has to be skipped.
   std::optional<Model> Resolve(int element) const {
     const unsigned char* bytes = nullptr;
     int length = 0;

@@ -2,6 +2,6 @@
 
 #include "product/model/KIVPrdSessionScope.h"
 
-/// Lives while a new instance is given the graphic properties and the active representation of what
-/// it was made from. That is no change by the user: it is neither logged nor stamped.
+/// Exists while a new instance gets its colours and its active representation from its reference.
+/// The user has not made these changes, so they are neither logged nor do they change time stamps.
 class KIVPrdInstantiationScope : public KIVPrdSessionScope<KIVPrdInstantiationScope> {};

@@ -13,7 +13,8 @@
 
 namespace {
 
-/// The representation that a notification names may have come or gone with a document since.
+/// A notification about the representation that the product has now. The former one may have been
+/// replaced when its document was loaded or unloaded.
 KIVNotification_var AsOfNow(const KIVIProduct_var& target, KIVNotification* notification) {
   const bool namesRepresentation = dynamic_cast<KIVPrsVisuNotification*>(notification) ||
                                    dynamic_cast<KIVPrsUnVisuNotification*>(notification);
@@ -106,7 +107,7 @@ void KIVPrdModification::ApplyUndoRedo(KIVDocument* document) {
 }
 
 void KIVPrdModification::AddModificationToDocument(int listType) {
-  // That of the instance may have been closed since.
+  // Uses the document of m_product, since that of the instance may have been closed meanwhile.
   KIVDocument* const document = PrdDocumentOf(m_product);
   AddUndoRedoModification(document ? document : PrdDocumentOf(Target()), this, listType);
 }
@@ -117,8 +118,8 @@ void KIVPrdModification::RunOrDefer(PrdEditionType edition) {
   edition == PrdUndo ? ReplayUndo() : ReplayRedo();
 }
 
-/// Whether this call is the one that replays. The record then counts as undone, or as done again,
-/// even if the views should throw.
+/// Whether this call has to replay the record. It then counts as undone or redone, even if a view
+/// throws.
 bool KIVPrdModification::TakeTurn(PrdEditionType edition) {
   const bool isUndo = edition == PrdUndo;
   if (!m_product || !m_notification || m_isUndone == isUndo) return false;

@@ -44,17 +44,19 @@ class KIVPrdModification : public KIVSpecModification {
   /// For a record that is made only when the change has been undone.
   void SetUndone() { m_isUndone = true; }
 
-  /// Replays on the reference of this instance instead, and waits in the instance's document, which
-  /// is the one being edited. Null changes nothing.
+  /// Replays the record on the reference of this instance instead. When it has to wait for all
+  /// data, it waits in the instance's document, which is the one that is being edited. Null changes
+  /// nothing.
   void RetargetTo(KIVIProduct* instance);
 
-  /// Replays the record (PrdUndo: its undo; PrdRedo: its redo) when the undo or redo under way has
-  /// brought back all data. The document, of any type, must have a share in that step.
+  /// Replays the record (PrdUndo: its undo; PrdRedo: its redo) at the end of the current undo or
+  /// redo, when all data is back. The undo or redo must change `document`, which can be of any
+  /// type.
   static void AddUndoRedoModification(KIVDocument* document, KIVPrdModification* record,
                                       int listType);
 
-  /// Replays what waits in the document. Comes by itself, after those who subscribed to
-  /// KIVDocument::UNDO_REDO before the step; who needs the result calls it first.
+  /// Replays the records that wait in the document. This happens by itself, after the subscribers
+  /// to KIVDocument::UNDO_REDO that came before it. Call it to have the result earlier.
   static void ApplyUndoRedo(KIVDocument* document);
 
  protected:
@@ -72,7 +74,8 @@ class KIVPrdModification : public KIVSpecModification {
 
   bool m_isForAllInstances : 1 = true;
   int m_count : 30 = 0;
-  int m_countdown = 0;  ///< Deferred replays still to come before the one that counts.
+  /// The number of calls that are still ignored: the last one replays the record.
+  int m_countdown = 0;
   KIVPin<KIVNotification> m_notification;
   /// Of the instance given to RetargetTo, which may itself be gone when a deferred replay runs.
   KIVPin<KIVIProduct> m_reference;

@@ -15,19 +15,18 @@ class KIVPrdMultiError : public KIVInputError {
   KIVPrdMultiError(const char* key, const char* catalog);
   KIVPrdMultiError(const char* key, const char* catalog, KIVError* previous);
 
-  /// These two take key and catalog of the other error, but not its parameters. The first also
-  /// shares its chain. Null gives an error without a message.
+  /// These two copy the key and catalog of the other error, but not its parameters. The first also
+  /// shares its chain of earlier errors. Null gives an error without a message.
   explicit KIVPrdMultiError(KIVPrdMultiError* other);
   explicit KIVPrdMultiError(KIVInputError* other);
 
   /// With a reference; null at the end of the chain.
   KIVError* GetPreviousError();
 
-  /// Replaces the whole chain. Takes its own reference: never give it a local variable.
+  /// Replaces the whole chain. Keeps a reference, so never pass a local variable.
   void SetPreviousError(KIVError* error);
 
-  /// Hangs the error behind the last multi-error of the chain. A plain error that stood there is
-  /// replaced.
+  /// Appends the error to the end of the chain. A plain error at the end is replaced.
   void Append(KIVError* error);
 
   /// The copy shares the chain.

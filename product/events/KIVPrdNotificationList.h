@@ -21,7 +21,7 @@ class KIVPrdNotificationList {
     for (KIVNotification* notification : std::exchange(m_items, {})) notification->Release();
   }
 
-  /// Drops what comes after the first `size`.
+  /// Removes all notifications after the first `size`.
   void Truncate(int size) {
     for (int last = m_items.Size(); last > size; --last) {
       KIVNotification* const notification = m_items[last];

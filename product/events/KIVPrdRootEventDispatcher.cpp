@@ -37,8 +37,8 @@ void Replay(const KIVIProduct_var& product, const KIVNotification_var& change, P
   record->Redo();
 }
 
-// A step may hold a million of these two. They keep the component alone, for a replay finds the
-// rest: the father holds it both times, and no position is told.
+// Undo records for a single component that was added or removed. A transaction can have a million
+// of them, so they only store the component. Undo and redo find its father from there.
 
 class AdditionRecord final : public KIVSpecEntry {
  public:
@@ -76,7 +76,7 @@ void RecordShort(const KIVIProduct_var& component) {
   }
 }
 
-/// What was added to the product, unless the notification tells more than that.
+/// The added component. Empty when the notification tells more than the addition alone.
 KIVIProduct_var PlainAddition(const KIVIProduct_var& father, const KIVNotification& notification) {
   if (typeid(notification) != typeid(KIVPrdProductAddedNotification)) return nullptr;
   const auto& addition = static_cast<const KIVPrdProductAddedNotification&>(notification);
@@ -85,15 +85,14 @@ KIVIProduct_var PlainAddition(const KIVIProduct_var& father, const KIVNotificati
   return KIVSpecStructure::FatherOf(added) == father.GetComponent() ? added : nullptr;
 }
 
-/// The reference product or, when that is out of reach, the last instance on the way to it.
+/// The reference of the product. While it is not loaded, the last instance before it.
 KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
   KIVISpecObject_var reference = product->GetReferenceProduct();
   if (!reference) KIVPrdObjectServices::GetReferenceObject(product, reference);
   return reference;
 }
 
-// A replay reaches all instances, so one entry in each document is enough, however many of them
-// that document holds.
+// Undo and redo change all instances, so each document needs only one record.
 void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notification) {
   const KIVISpecObject_var reference = NearestToReference(product);
   if (!reference) return;
@@ -101,7 +100,8 @@ void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notifica
     const KIVIProduct_var added = PlainAddition(product, *notification);
     if (added) return RecordShort<AdditionRecord>(added);
   }
-  // The instance through which a component came or went may itself be gone when the replay runs.
+  // The component may have been added through an instance that is deleted by the time of an undo.
+  // So the record is made for the reference.
   if (reference != product && dynamic_cast<KIVPrdComponentMarks*>(notification.Get())) {
     if (KIVNotification* const ofReference = PrdUpdateNotification(reference, notification)) {
       product = reference;
@@ -173,7 +173,8 @@ KIVPrdRootEventDispatcher::KIVPrdRootEventDispatcher()
 void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notification, int mode) {
   m_current = m_isDispatchOn ? notification : nullptr;
   m_isCurrentOpen = false;
-  // What a subscriber changes belongs to the step, whose undo has to reach the views.
+  // A subscriber has changed the structure. This belongs to the same transaction, and its undo must
+  // update the views.
   if (m_isDelivering && notification && !m_isLogLocked && KIVApplication::IsInTransaction()) {
     Record(notification, mode);
   }
@@ -241,7 +242,8 @@ void KIVPrdRootEventDispatcher::ForcePersistent() {}
 
 void KIVPrdRootEventDispatcher::ResetPersistent() {}
 
-// Subscribing again is harmless. A flag that spared it would outlive the application.
+// Always subscribe: a second subscription does no harm, but a flag that remembers the first would
+// still be set for the next application.
 void KIVPrdRootEventDispatcher::AddCBOnEndTransaction() {
   KIVApplication* const application = KIVApplication::MainApplication();
   if (!application) return;
@@ -263,7 +265,7 @@ void KIVPrdRootEventDispatcher::DeliverQueue() {
   if (!m_isDispatchOn || !m_queue) return;
 
   if (!m_queue->Items().IsEmpty()) {
-    // Its list is a copy, which holds whatever a subscriber does to the queue.
+    // `all` has a copy of the list, since a subscriber can change the queue.
     const auto all = KIVNew<KIVPrdGlobalNotification>(&m_queue->Items());
     try {
       {
@@ -290,7 +292,8 @@ void KIVPrdRootEventDispatcher::EmptyQueue() {
   RemoveCBOnEndTransaction();
 }
 
-// What had waited before the transaction began is as true as it was.
+// The transaction is taken back. Notifications from before it are still true, and stay in the
+// queue.
 void KIVPrdRootEventDispatcher::TakeBack() {
   if (m_settledCount == 0) return EmptyQueue();
   m_current = nullptr;

@@ -9,12 +9,12 @@
 KIV_DECLARE(KIVIProductInSession)
 KIV_DECLARE(KIVPrdRootEventDispatcher)
 
-/// Where the undo record of a notification goes, and whom its replay reaches.
+/// In which documents a notification gets an undo record, and which instances an undo updates.
 enum PrdRecordMode {
-  /// The change shows in every instance of the product's reference. The record goes to each
-  /// document that holds one, except the clipboard.
+  /// All instances of the product's reference show the change. Each document that has one gets a
+  /// record, except the clipboard.
   PrdForAllInstances = 0,
-  /// The change shows in this product alone. The record goes to its document.
+  /// Only this product shows the change. The record goes to its document.
   PrdForThisProduct = 1
 };
 
@@ -40,7 +40,8 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   /// The one queued last; borrowed.
   KIVNotification* GetCurrentNotification();
 
-  /// The same, while a further change of this step may still be told by it; else null.
+  /// The current notification, when further changes of this transaction can still be added to it;
+  /// otherwise null.
   KIVNotification* GetOpenNotification() { return m_isCurrentOpen ? m_current.Get() : nullptr; }
 
   /// The queue itself, to be read only; null until something has been queued.
@@ -49,8 +50,8 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   unsigned char GetDispatchState();
   unsigned char IsStructureUnderConstruction();
 
-  /// While the log is locked, notifications get no undo record. Neither this pair nor the next one
-  /// nests: prefer KIVPrdLogLock and KIVPrdDispatchOff.
+  /// While the log is locked, notifications get no undo record. These calls and the next two do not
+  /// nest: prefer KIVPrdLogLock and KIVPrdDispatchOff.
   void LockLog();
   void UnlockLog();
 
@@ -58,12 +59,12 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   void SetDispatch_Off();
   void SetDispatch_On();
 
-  /// Tell the subscribers at once, also while dispatch is off, that the structure is inconsistent
-  /// for a while, and when that is over.
+  /// Tell the subscribers that the structure is inconsistent from now on, and when it is consistent
+  /// again. They are told at once, also while dispatch is off.
   HRESULT StartStructureUnderConstruction(void* data);
   HRESULT EndStructureUnderConstruction(void* data);
 
-  /// Delivers the queued moves now; the other notifications keep waiting.
+  /// Delivers the queued moves now. Other notifications stay in the queue.
   void FlushPrdMovedNotif();
 
   /// These two have no effect.
@@ -85,7 +86,8 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   std::optional<KIVPrdNotificationList> m_queue;
   int m_settledCount = 0;  ///< The first of the queue, which tell of changes outside a transaction.
   KIVNotification_var m_current;
-  bool m_isCurrentOpen = false;  ///< It has an undo record of this step, and nobody has heard it.
+  /// It has an undo record of this transaction, and was not delivered yet.
+  bool m_isCurrentOpen = false;
   bool m_isDispatchOn = true;
   bool m_isDelivering = false;  ///< Which is why dispatch is off.
   bool m_isLogLocked = false;
@@ -95,16 +97,16 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
 /// The session's dispatcher, made at first use; borrowed and never null.
 KIVPrdRootEventDispatcher* KIVPrdGetRootEventDispatcher();
 
-/// The way to tell of a change that the views show: queues the notification for the subscribers and
-/// hands it to the views, those of every instance of the product or of this one alone.
+/// Announces a change that views show. Queues the notification for the subscribers, and updates the
+/// views: of all instances of the product, or of this one alone.
 void PrdAnnounce(const KIVIProductInSession_var& product, KIVNotification* change,
                  PrdRecordMode mode = PrdForAllInstances);
 
-/// The same for one component of several. While __InteractiveMode is 0 the caller tells the
-/// subscribers of all of them together, and this tells the views alone.
+/// Does the same for one of several components. While __InteractiveMode is 0, this only updates the
+/// views, and the caller tells the subscribers of all components together.
 void PrdAnnounceOne(const KIVIProductInSession_var& product, KIVNotification* change);
 
-/// Makes a notification and queues it. The way to tell of what only subscribers hear.
+/// Makes a notification and queues it. Use it for changes that views do not show.
 template <class Notification, class... Arguments>
 KIV_var<Notification> PrdRaise(int mode, Arguments&&... arguments) {
   auto notification = KIVNew<Notification>(std::forward<Arguments>(arguments)...);
@@ -112,8 +114,8 @@ KIV_var<Notification> PrdRaise(int mode, Arguments&&... arguments) {
   return notification;
 }
 
-/// Delivers the queue; the arguments are not read. The application calls it at the end of each
-/// transaction. A program without one calls it itself.
+/// Delivers the queue; the arguments are not used. The application calls it at the end of each
+/// transaction. A program without an application calls it itself.
 void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*);
 
 /// While one lives, notifications are delivered but get no undo record.

@@ -10,8 +10,8 @@
 
 namespace {
 
-/// Whether an assembly is flexible decides who follows its reference: the assembly, or each of its
-/// components.
+/// An assembly has become flexible or rigid. This decides whether it or its components go out of
+/// date with their references, which is found out at the next test.
 void FindWhoFollowsLater(const KIVBaseUnknown* assembly) {
   PrdFindUpdateInputsLater(assembly);
   for (const auto& component :

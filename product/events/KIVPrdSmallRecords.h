@@ -1,20 +1,20 @@
 #pragma once
 
-// Undo records that replay one side effect each. They run in their turn, hold a reference on their
-// arguments, and do nothing when one of them is null.
+// Undo records that repeat one side effect each. They run in the order of the transaction, keep a
+// reference on their arguments, and do nothing when an argument is null.
 
 #include "platform/feature/KIVSpecModification.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Base of the records that need none of the undo engine's arguments: they override Redo and
-/// Refuse.
+/// Base of simple undo records. A derived class overrides Redo and Refuse, which have no arguments.
 class KIVPrdSmallRecord : public KIVSpecModification {
  public:
   void mRedo(int, KIVSetSpec&) final { Redo(); }
   void mRefuse(KIVSetSpec&) final { Refuse(); }
 };
 
-/// Redraws the tree nodes of the product and its instances, once however often it is registered.
+/// Redraws the tree nodes of the product and its instances. They are redrawn once, even if several
+/// records ask for it.
 class KIVRedrawModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVRedrawModification)
 
@@ -32,7 +32,8 @@ class KIVRedrawModification : public KIVPrdSmallRecord {
   bool m_isUndone = false;
 };
 
-/// Redraws the node of a renamed publication, or of a feature that shows its name.
+/// Redraws the tree node of a renamed publication, or of a feature that shows the publication's
+/// name.
 class KIVRenamePubModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVRenamePubModification)
 

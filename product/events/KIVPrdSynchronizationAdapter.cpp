@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Appends the keys that the catalog has; E_FAIL when there is none.
+/// Appends the keys that the catalog has. E_FAIL when it has none of them.
 template <class List>
 HRESULT AppendKeys(List& list, std::initializer_list<KIVISpecAttrKey*> keys) {
   const int before = list.Size();

@@ -3,7 +3,8 @@
 #include "product/interfaces/KIVIPrdTransactionalEventMgt.h"
 #include "product/interfaces/KIVIProduct.h"
 
-/// The views must know of a drag while it lasts, so its notifications go past the queue.
+/// Sends notifications to the views at once. While the user drags a component, the views cannot
+/// wait for the end of the transaction.
 class KIVPrdTransactionalEventMgtExt final : public KIVIPrdTransactionalEventMgt {
   KIV_CLASS(KIVPrdTransactionalEventMgtExt)
 

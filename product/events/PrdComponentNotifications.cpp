@@ -17,14 +17,15 @@ auto* PointerTo(Optional& list) {
   return list ? &*list : nullptr;
 }
 
-/// What `target` shows in place of a component of another instance. In a ring of documents, one of
-/// the same reference may lie deeper below it, too.
+/// The counterpart below `target` of a component that another instance shows. Searched from the
+/// stored component, since in a ring of documents another component of the same reference can lie
+/// deeper.
 KIVIProduct_var ComponentOf(const KIVIProduct_var& target, KIVISpecObject_var component) {
   while (KIVSpecCopies::IsCopy(component)) component = component->GetReference();
   return KIVSpecCopies::GetCounterpart(KIVISpecObject_var(target), component);
 }
 
-/// The addition or removal of one component, told of its counterpart below `target`.
+/// The same addition or removal of a component, as `target` shows it.
 template <class Notification>
 KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& target) {
   const KIVIProduct_var father = PrdProductOf(source);
@@ -40,7 +41,8 @@ KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& 
   return copy;
 }
 
-/// The same for several; those without a counterpart drop out.
+/// The same notification for several components, as `target` shows them. Components without a
+/// counterpart there are left out.
 template <class Notification>
 KIVNotification* RetargetMany(const OptionalList& components, const KIVIProduct_var& target) {
   auto copy = KIVNew<Notification>(target, components ? components->Size() : 0);

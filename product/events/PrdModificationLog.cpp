@@ -55,7 +55,8 @@ HRESULT KIVPrdPrivateServices::ChangePosition(const KIVIProduct_var& product, in
   KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   if (!attributes || !attributes->HasValue(components)) return E_FAIL;
 
-  // A command that sorts a thousand components would else announce a thousand pairs of lists.
+  // A command that sorts a thousand components moves one after the other. All these moves go into
+  // one notification.
   const KIV_var<KIVPrdReorderNotification> previous(dynamic_cast<KIVPrdReorderNotification*>(
       KIVPrdGetRootEventDispatcher()->GetOpenNotification()));
   const bool isFurther =

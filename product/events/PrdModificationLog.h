@@ -4,7 +4,7 @@
 
 KIV_DECLARE(KIVISpecObject)
 
-/// Writes a change to the data-management log of each document that holds the feature or an
-/// instance of it.
+/// Enters a change in the log of data management, for each document that has the feature or one of
+/// its instances.
 void KIVPrdLogModifAllInstances(const KIVISpecObject_var& feature, KIVPDMModType type,
                                 const KIVUnicodeString& text);

@@ -27,10 +27,11 @@ class KIVPrdCreate : public KIVCreate {
 
   KIVModelNotification* Clone() const override;
 
-  /// What announces the undo of this change; new, or null.
+  /// A new notification that announces the undo of this change; may be null.
   virtual KIVNotification* GetUndoNotification();
 
-  /// The same change as another instance sees it; new, or null when it does not concern `target`.
+  /// A new notification about the same change, as `target` shows it. Null when it does not concern
+  /// `target`.
   virtual KIVNotification* UpdateNotification(const KIVIProduct_var& target);
 
   /// When undo, or redo, replays the notification.
@@ -58,7 +59,7 @@ class KIVPrdModify : public KIVModify {
   KIVIProduct* GetModifiedProduct() const;
 };
 
-/// An object below a product went away. The operations are those of KIVPrdCreate.
+/// An object below a product was removed. The operations are the same as those of KIVPrdCreate.
 class KIVPrdDelete : public KIVDelete {
   KIV_CLASS(KIVPrdDelete)
 
@@ -81,8 +82,8 @@ class KIVPrdDelete : public KIVDelete {
 
 // Components
 
-/// Why a component came or went. UpdateNotification carries the marks over; a clone and the undo
-/// notification have none.
+/// Why a component was added or removed. UpdateNotification copies these marks; clones and undo
+/// notifications have none.
 class KIVPrdComponentMarks {
  public:
   /// The change is one half of a replace.
@@ -291,7 +292,8 @@ class KIVPrsVisuNotification : public KIVPrdCreate {
   KIV_CLASS(KIVPrsVisuNotification)
 
  public:
-  /// The name tells which one is meant when that has left; only one that is there needs none.
+  /// `name` identifies the representation when it was unloaded. Leave it empty for one that is
+  /// loaded.
   KIVPrsVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation,
                          const KIVUnicodeString& name = "");
 
@@ -450,7 +452,7 @@ class KIVPrsStructureUnderConstruction : public KIVNotification {
   bool m_isOn;
 };
 
-/// Disconnects the product that gets it from the views, with everything below it.
+/// Tells the product to disconnect from the views, with everything below it.
 class KIVPrdResetVisuNotification : public KIVNotification {
   KIV_CLASS(KIVPrdResetVisuNotification)
 };
@@ -472,8 +474,8 @@ class KIVPrdEndOpenYUFNotification : public KIVNotification {
   KIVDocument_var m_document;
 };
 
-// The operations of the three kinds, for a notification of any class. Products and notifications
-// come with a reference, and are null when it is of none of the three.
+// Calls the operation of KIVPrdCreate, KIVPrdModify or KIVPrdDelete for any notification of these
+// classes. Null for others. Products and notifications come with a reference.
 
 KIVIProduct* GetModifiedProduct(KIVNotification* notification);
 PrdDispatchMode PrdGetMode(KIVNotification* notification, PrdEditionType type);
@@ -481,11 +483,11 @@ KIVNotification* PrdGetUndoNotification(KIVNotification* notification);
 KIVNotification* PrdUpdateNotification(const KIVIProduct_var& target,
                                        KIVNotification* notification);
 
-/// Appends the products whose nodes the change touches: the instances of the modified product's
-/// reference that can be shown. A null list is made when there is one.
+/// Appends the products whose tree nodes show the change: all instances of the modified product's
+/// reference that a view can show. A null list is made when there is one.
 void PrdGetObjectsToRedraw(KIVNotification* notification, KIVListValKIVBaseUnknown_var*& products);
 
-/// Yields those features of another iterator whose root product is shown in a window.
+/// Filters another iterator: gives only features whose root product is shown in a window.
 class KIVPrdVisualizableInstanceIterator : public KIVSpecIterator {
  public:
   /// Takes `inner` over.

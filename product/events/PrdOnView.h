@@ -1,6 +1,6 @@
 #pragma once
 
-// What is on view, and how it is drawn again.
+// Tells which products are shown in views and trees, and redraws them.
 
 #include <vector>
 
@@ -11,17 +11,17 @@ KIV_DECLARE(KIVISpecObject)
 /// Whether a window or a tree shows the product as a root.
 bool PrdIsRootOnView(const KIVIProduct_var& product);
 
-/// Whether there is any such root, or any tree. A batch program shows nothing.
+/// Whether any root or tree is shown. False in a batch program.
 bool PrdIsAnythingOnView();
 
-/// Of the product and its instances, those that lie in a structure that is shown.
+/// The product and its instances, as far as their root is shown.
 std::vector<KIVIProduct_var> PrdListVisualizableInstances(const KIVISpecObject_var& feature);
 
-/// Has the tree nodes of the object and of its instances at every level drawn again. A tree has
-/// nodes only for what it shows, so nobody need ask what is on view. Nothing for null.
+/// Redraws the tree nodes of the object and of its instances at every level. Objects without a node
+/// cost nothing, so callers need not ask whether the object is shown. Does nothing for null.
 void PrdRedrawNodes(const KIVBaseUnknown_var& object);
 
-/// The same for the shape of a part, under the product's own node.
+/// Redraws the shape of a part, which the tree shows below the node of the product.
 HRESULT PrdRedrawShapeNode(KIVIProduct* product);
 
 /// Connects the product to the views unless it is connected.

@@ -8,7 +8,7 @@ inline void PrdRedraw(const KIVIRedrawEvent_var& object) {
   if (object) object->Redraw();
 }
 
-/// The same for the product and all its instances, and again after each undo and redo.
+/// Redraws the product and all its instances, and again after each undo and redo.
 void PrdRedrawInstances(const KIVIProduct_var& product);
 
 /// Only the icon and the masks, however many children the object has.

@@ -1,5 +1,5 @@
-// Instances that an ordinary synchronization does not put right. A repair is an attempt: what the
-// platform refuses stays as it was.
+// Repairs instances that a normal synchronization leaves wrong. When the platform refuses a repair,
+// the instance stays as it was.
 
 #include <memory>
 #include <unordered_set>
@@ -25,13 +25,14 @@ KIVListValKIVBaseUnknown_var ElementsOf(const KIVISpecAttrAccess_var& feature,
   return TakeList(feature->ListValues(key));
 }
 
-/// What the product was made from; empty for an empty handle, a start-up and a reference.
+/// The feature from which the product was made. Empty for an empty handle, a start-up and a
+/// reference.
 KIVISpecObject_var FeatureReferenceOf(const KIVISpecObject_var& product) {
   return product ? product->GetReference() : nullptr;
 }
 
-/// Runs a change of the product's bags, then gives it back the position that it had of its own.
-/// That is no move: it needs no right to move the product, and the user cannot take it back.
+/// Runs `change` on the bags of the product, then restores the position that the product had
+/// itself. The user has not moved it: no right to move is needed, and there is no undo record.
 template <class Change>
 void KeepingOwnPosition(const KIVIProduct_var& product, Change change) {
   KIVISpecAttrAccess_var bag;

@@ -5,7 +5,7 @@
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
 
-/// The product that a notification of one of the three kinds is about.
+/// The product to which a creation, modification or deletion belongs.
 inline KIVIProduct_var PrdProductOf(const KIVPrdCreate& notification) {
   return notification.GetFather();
 }
@@ -16,7 +16,8 @@ inline KIVIProduct_var PrdProductOf(const KIVPrdDelete& notification) {
   return KIVIProduct_var::Adopt(notification.GetModifiedProduct());
 }
 
-/// Whether they are one product, or have one reference. Two references out of reach are not one.
+/// Whether both are the same product or have the same reference. False while their references are
+/// not loaded.
 inline bool PrdShareReference(const KIVIProduct_var& a, const KIVIProduct_var& b) {
   if (!a || !b) return false;
   if (a == b) return true;

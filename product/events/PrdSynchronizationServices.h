@@ -2,10 +2,11 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Brings the instances of products that were just loaded in line with them. The table holds
-/// each as its KIVBaseUnknown*.
+/// Synchronizes the instances of products that were just loaded. The table holds the products as
+/// KIVBaseUnknown*.
 void SynchroAfterLoad(KIVSysSimpleHashTable& products);
 
-/// The same for one product and all below it. `handled` collects the references that are done.
+/// Does the same for one product and everything below it. `handled` collects the references that
+/// are done.
 void RecursiveSynchroAfterLoad(const KIVIProduct_var& product,
                                KIVListValKIVBaseUnknown_var& handled);

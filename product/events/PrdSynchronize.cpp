@@ -1,5 +1,5 @@
-// The platform's synchronization fails only for an instance that is gone or has asked to be passed
-// over. Either way the others go on, so its results are not read.
+// The results of the platform's synchronization are not read. It only fails for instances that are
+// deleted or want to be skipped, and the others go on.
 
 #include "product/events/PrdSynchronize.h"
 
@@ -64,7 +64,7 @@ bool IsOutOfStep(const KIVISpecObject_var& instance, const KIVISpecObject_var& r
                             KIVSpecIsObjectSynchronised(instance) != 0);
 }
 
-/// A relation that switches a component in its reference rules over that component's copies too.
+/// A relation can switch a component in its reference. The copies of this component follow.
 void FollowDrivenActivation(const KIVIProduct_var& product) {
   const KIVIPrdGhost_var own(product);
   const KIVIPrdGhost_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
@@ -114,7 +114,7 @@ void SynchronizeExtensions(const KIVISpecObject_var& instance) {
   (void)SynchronizeExtensionsOn(instance, KeepsOnlyPDMData(document) ? "PDMData" : nullptr);
 }
 
-/// One run over some products and all that they are made from.
+/// One synchronization of some products and all their references.
 class Walk {
  public:
   Walk() = default;
@@ -141,8 +141,8 @@ class Walk {
     if (product && !IsSynchronized(product)) Visit(product, force);
   }
 
-  /// The active products at every level. What an instance shows without a copy is visited where it
-  /// is stored, once for all its occurrences.
+  /// Visits the active products at every level. A component without a copy of its own is visited in
+  /// the reference, once for all its occurrences.
   void VisitAllBelow(const KIVIProduct_var& product, bool force) {
     if (!m_expanded.insert(product).second) return;
     for (const KIVIProduct_var child : ChildrenInMemory(product)) {
@@ -157,7 +157,7 @@ class Walk {
   /// The instances that were synchronized since the last call.
   KIVListValKIVBaseUnknown_var TakeSynchronized() { return std::exchange(m_synchronized, {}); }
 
-  /// Publications come last, since they may point at any of the other products.
+  /// Last, since publications can point at any other product.
   void SynchronizePublications() {
     for (const KIVBaseUnknown_var& each : TakeSynchronized()) PrdSynchroPublications(each);
   }
@@ -250,7 +250,8 @@ void PrdSynchroProductAndInstances(const KIVIProduct_var& product, KIVISpecObjec
   };
 
   synchronize(product);
-  // A copy without anything of its own shows what its reference has. A view makes a million.
+  // Only instances with data of their own are synchronized. A view can make a million other copies,
+  // which always show what their reference has.
   const std::unique_ptr<KIVSpecIterator> instances(
       KIVSpecListAllConcreteInstances(KIVISpecObject_var(product)));
   for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) synchronize(instance);

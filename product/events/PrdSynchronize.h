@@ -1,9 +1,9 @@
 #pragma once
 
-// Brings instances in line with references that changed while the instances were not loaded. A
-// product is synchronized once, after what it is made from. An instance that is out of step gets
-// all its lists synchronized, and so does every instance with `force`; any other only its bags and
-// connections. Copies that nobody has asked for are in step by nature: none is made here.
+// Synchronizes instances with references that were changed while the instances were not loaded.
+// Each product is synchronized once, after its reference. With `force`, or when an instance is not
+// synchronized, all its lists are updated; otherwise only its bags and connections. Copies that
+// were never made need no synchronization, and none are made here.
 
 #include "product/interfaces/KIVIPrdSynchronization.h"
 #include "product/interfaces/KIVPrdForward.h"
@@ -31,45 +31,46 @@ class KIVPrdSynchronizationAdapter : public KIVIPrdSynchronization {
 /// only has their references found.
 void PrdSynchroDocumentOnOpen(KIVAsmDocumentCalls* document);
 
-/// Each product, then the publications of the instances that were synchronized. `release` has no
-/// effect. Answers 0.
+/// Synchronizes each product, then the publications of all instances that have changed. `release`
+/// has no effect. Returns 0.
 int PrdSynchroProductList(const KIVListValKIVBaseUnknown_var& products, unsigned char release);
 
-/// A product and its instances; with `allChildren`, everything active below them too. `work` is not
-/// used.
+/// Synchronizes a product and its instances; with `allChildren`, also everything active below them.
+/// `work` is not used.
 void PrdSynchroProductAndInstances(const KIVIProduct_var& product, KIVISpecObject_var& work,
                                    unsigned char allChildren, unsigned char force);
 
-/// One product. `visited` holds the products under way: to meet one again is a ring, which puts
-/// "ProductERR_907" among the session's load errors. So does a structure too deep for the stack.
-/// The instances that were synchronized are appended to `synchronised`.
+/// Synchronizes one product. `visited` holds the products that are being synchronized. When one is
+/// met again, the structure contains itself, and "ProductERR_907" is added to the session's load
+/// errors. This also happens when the structure is too deep for the stack. `synchronised` receives
+/// the instances that were synchronized.
 void PrdSynchroProduct(const KIVIProduct_var& product, KIVListValKIVBaseUnknown_var& visited,
                        KIVListValKIVBaseUnknown_var& synchronised, unsigned char force);
 
-/// The instance shows the representations of its reference again; its positions stay.
+/// Makes the instance show the representations of its reference again. Its positions stay.
 void PrdSynchroBagsOfReps(const KIVISpecObject_var& instance);
 
-/// Lets the product's publications point where those of its reference do. Answers 0.
+/// Makes the product's publications point at the same targets as those of its reference. Returns 0.
 int PrdSynchroPublications(const KIVIProduct_var& product);
 
 // PrdRepair.cpp
 
-/// The bags of an instance whose reference product is not loaded. With `repairPosition` a position
-/// of its own is written back afterwards.
+/// Synchronizes the bags of an instance whose reference is not loaded. With `repairPosition`, a
+/// position of its own is written again afterwards.
 void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repairPosition);
 
 /// Whether an open runs the three repairs below: "SYNCHRO_REPAIR_ON_OPEN" is set, and
 /// KIVPrdDevelFlags::ForceSynchroOnOpen is on.
 bool PrdRepairsOnOpen();
 
-/// Resets the components of an instance unless they match those of its reference one to one.
+/// Resets the components of an instance, unless they are the same as those of its reference.
 void PrdRepairComponents(const KIVIProduct_var& product);
 
-/// Resets the only bag of an instance unless it stems from that of its reference. A position of its
-/// own stays.
+/// Resets the only bag of an instance, unless it is made from the bag of its reference. A position
+/// of its own stays.
 void PrdRepairBagOfReps(const KIVIProduct_var& product);
 
-/// Removes the connectors that stem neither from the catalog nor from the product's own reference.
-/// For a product inside another instance; E_FAIL for any other, and when it has no connectors or
-/// one is missing from the list.
+/// Removes connectors that were made neither from the catalog nor from a connector of the product's
+/// reference. Only for a product inside another instance. E_FAIL for any other product, and when it
+/// has no connectors or one is missing from the list.
 HRESULT PrdRepairConnectors(const KIVIProduct_var& product);

@@ -8,32 +8,33 @@ KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVIProductRep)
 KIV_DECLARE(KIVISpecAttrAccess)
 
-/// Empty when the product has none.
+/// The virtual representation of the product; empty when it has none.
 KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product);
 
-/// A product that has one keeps it.
+/// Does nothing when the product has a virtual representation already.
 void PrdSetVirtualRep(const KIVIProduct_var& product,
                       const KIVIPrdRepresentation_var& representation);
 
-/// For a representation that was noted earlier. When it is virtual or has left, since the
-/// reference's document may have come or gone meanwhile, the one that has or had that name stands
-/// in its place, else the product's default one.
+/// `noted` is a representation that was stored earlier in this session. It may be virtual or
+/// deleted, since the reference's document was loaded or closed meanwhile. Then this finds the
+/// representation that has or had the given name, or else the default one of the product.
 KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
                                           const KIVIPrdRepresentation_var& noted,
                                           const KIVUnicodeString& name = "Default");
 
-/// For a representation that was noted by a name, which it may have lost since. A name that nobody
-/// has or had is answered as it is, and so is an empty one.
+/// A representation was stored by its name, and may have been renamed since. Answers its present
+/// name. An unknown or empty name is answered unchanged.
 KIVUnicodeString PrdPresentRepName(const KIVIProductRep_var& bag, const KIVUnicodeString& noted);
 
-/// The representation that a component stores as its choice, by its present name: it may have been
-/// renamed while the component's document was closed. An empty name is the choice to show nothing.
+/// The present name of the representation that a component has stored as its choice. The
+/// representation may have been renamed while the component's document was closed. An empty name
+/// means that the user wants to see nothing.
 KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
                                   const KIVISpecAttrAccess_var& storedBag);
 
-/// Activates the representation that the document stores as chosen, else the default one. Empty
-/// when there is none.
+/// Activates the representation that the document stores as the choice, or else the default one.
+/// Empty when there is none.
 KIVIPrdRepresentation_var PrdActivateChosenRep(const KIVIProduct_var& product);
 
-/// Whether there was one.
+/// Removes the virtual representation of the product. False when there was none.
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product);

@@ -12,7 +12,7 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
  public:
   KIVAsmBomLine() = default;
 
-  /// `lineType` is one of the tags below. `product` is the one that the row tells of, if any.
+  /// `lineType` is one of the tags below. `product` is the product in this row; it may be empty.
   explicit KIVAsmBomLine(const KIVUnicodeString& lineType, const KIVBaseUnknown_var& product = {})
       : m_type(lineType), m_product(product) {}
 
@@ -33,7 +33,8 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
   KIVBaseUnknown_var operator[](int position) const { return m_elements[position]; }
   const KIVUnicodeString& GetLineType() const { return m_type; }
   const KIVBaseUnknown_var& GetProduct() const { return m_product; }
-  /// Whether it is a row of a frame or of the recapitulation, with one element for each column.
+  /// Whether this is a row of a frame or of the recapitulation. Such a row has one element for each
+  /// column.
   bool IsData() const;
   int Size() const { return m_elements.Size(); }
 

@@ -6,27 +6,30 @@
 
 KIV_DECLARE(KIVISpecObject)
 
-/// The inputs of a product's update, for the rest of the module: an instance may have its reference
-/// as input, a reference has its shapes. They are found at the first test or update.
+/// The inputs of a product's update, for the rest of the module. The input of an instance can be
+/// its reference; the inputs of a reference are its shapes. They are found when the product is
+/// first tested or updated.
 KIV_INTERFACE(KIVAsmPartUpdtCalls, "")
 class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
  public:
-  /// An instance that follows its reference is out of date whenever the reference is.
+  /// Sets whether this instance goes out of date with its reference.
   virtual void SetFollowingItsRef(bool follow) = 0;
   virtual void GetFollowingItsRef(bool& follows) = 0;
-  /// As SetFollowingItsRef(true), for a caller who has asked the reference whether it is up to
+  /// Does the same as SetFollowingItsRef(true). The caller knows whether the reference is up to
   /// date.
   virtual void FollowItsRef(bool isReferenceUpToDate) = 0;
 
-  /// Whether it should: it is active and rigid, and its father is a reference or flexible. To ask
-  /// the father that costs by its components, so who asks many of them says it.
+  /// Whether the instance should go out of date with its reference. This is so when it is active
+  /// and rigid, and its father is a reference or flexible. The last question visits the father's
+  /// components, so pass the answer when you ask for many of them.
   virtual bool NeedToFollowItsRef(std::optional<bool> isFatherSoft = {}) = 0;
 
   /// Finds the inputs again, after an instance became rigid or flexible or got another reference,
   /// and after a reference got other shapes.
   virtual void ReinitModelForIsUpToDate() = 0;
 
-  /// The same, at the next test or update. For undo records, which may run before all data is back.
+  /// Does the same at the next test or update. Undo records call it, since they may run before all
+  /// data is back.
   virtual void ReinitAtNextTest() = 0;
 
   /// Drops all inputs. The next test or update finds them again.
@@ -35,14 +38,16 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// False while some inputs are still to be found.
   virtual bool IsComplete() const = 0;
 
-  /// Of an instance, whether it follows it or not; empty while it is out of reach.
+  /// The reference of an instance, whether the instance follows it or not. Empty while it is not
+  /// loaded.
   virtual const KIVISpecObject_var& Reference() const = 0;
 
   /// Of a reference.
   virtual const KIVListValKIVISpecObject_var& Shapes() const = 0;
 };
 
-// The same for a product that may never have been tested or updated, and then has no inputs.
+// The same operations as functions, for any product. A product that was never tested or updated has
+// no inputs.
 
 inline void PrdFindUpdateInputsAgain(const KIVBaseUnknown* product) {
   if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) {

@@ -2,9 +2,9 @@
 
 #include "product/interfaces/KIVPrdTypes.h"
 
-/// What the properties of products offer to the rest of the module.
+/// Operations on the properties of products that other folders of the module call.
 struct KIVEPrdBasePropertiesCalls {
-  /// Adds a property editor, once, to those that products offer.
+  /// Adds a property editor to those that products offer, unless it is there already.
   static void AddEditorToList(const KIVString& editorName);
 
   /// Logs the change of an attribute for each instance shown, when the product's document lives in
@@ -13,7 +13,8 @@ struct KIVEPrdBasePropertiesCalls {
                                                 const KIVUnicodeString& attribute,
                                                 KIVPDMModType type);
 
-  /// Whether the last CheckPartNumber was about a reference that is not the root of its document.
+  /// Whether the last call of CheckPartNumber was for a reference that is not the root of its
+  /// document.
   static unsigned char IsActiveObjectComponent();
   static void Unset_IsComponent();
 };

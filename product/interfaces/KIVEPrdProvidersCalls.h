@@ -4,21 +4,22 @@
 
 class KIVDocument;
 
-/// What the module's own subsystems ask of a document's provider registry.
+/// Operations of a document's provider registry that other folders of the module call.
 KIV_INTERFACE(KIVEPrdProvidersCalls, "")
 class KIVEPrdProvidersCalls : public virtual KIVBaseUnknown {
  public:
-  /// Registers all its providers in a document that uses this one.
+  /// Registers all providers of this document in `pointing`, which uses it.
   virtual void DeclareAllProvidersToPointingDocument(KIVDocument* pointing) = 0;
-  /// Takes them back from a document that uses this one no more.
+  /// Removes all providers of this document from `former`, which no longer uses it.
   virtual void WithdrawAllProvidersFrom(KIVDocument* former) = 0;
 
-  /// Before the document closes, while it is known who uses it.
+  /// Call it before the document is closed, while the documents that use it are known.
   virtual void RemoveAllProviders() = 0;
 
-  /// Registers a provider of a document that this one uses. Its own of that class wins.
+  /// Registers a provider from a document that this one uses. When this document has a provider of
+  /// the same class, that one is called.
   virtual void AddProviderFromBelow(const IID& iid, KIVBaseUnknown* provider) = 0;
 
-  /// Forgets it, unless another document that this one uses has it too.
+  /// Removes the provider, unless another document that this one uses has it too.
   virtual void RemoveProviderFromBelow(const IID& iid, KIVBaseUnknown* provider) = 0;
 };

@@ -11,11 +11,11 @@ class KIVIAProduct : public virtual KIVBaseUnknown {
   /// Inserts the document as a component.
   virtual HRESULT AddFile(const KIVUnicodeString& storageName) = 0;
 
-  /// Instance name and instance description: the two texts that a replace carries over, so that
-  /// paths through the component stay good.
+  /// The name and the description of the instance. A replacement keeps both, so that paths through
+  /// the component still lead there.
   virtual HRESULT GetName(KIVUnicodeString& text) = 0;
 
-  /// Renames the component in its father's reference, and what leads through it follows.
+  /// Renames the component in its father's reference. Paths that lead through it get the new name.
   virtual HRESULT SetName(const KIVUnicodeString& text) = 0;
   virtual HRESULT GetDescriptionInst(KIVUnicodeString& text) = 0;
   virtual HRESULT SetDescriptionInst(const KIVUnicodeString& text) = 0;

@@ -25,8 +25,8 @@ class KIVIAProducts : public virtual KIVBaseUnknown {
   virtual HRESULT AddNewComponent(const KIVUnicodeString& documentType,
                                   const KIVUnicodeString& partNumber, KIVIAProduct*& component) = 0;
 
-  /// Makes a reference inside the father's document and inserts it. A part number that is taken
-  /// gets a number.
+  /// Makes a new reference inside the father's document, and inserts it. When the part number is
+  /// taken, a number is appended.
   virtual HRESULT AddNewProduct(const KIVUnicodeString& partNumber, KIVIAProduct*& component) = 0;
 
   /// Replaces `old` (`allInstances` 0) or every instance of its reference in this structure (-1).
@@ -35,7 +35,7 @@ class KIVIAProducts : public virtual KIVBaseUnknown {
   virtual HRESULT ReplaceProduct(KIVIAProduct* old, KIVIAProduct* reference, short allInstances,
                                  KIVIAProduct*& component) = 0;
 
-  /// The same, with the root product of a file.
+  /// Does the same as ReplaceProduct, with the root product of a file.
   virtual HRESULT ReplaceComponent(KIVIAProduct* old, const KIVUnicodeString& path,
                                    short allInstances, KIVIAProduct*& component) = 0;
 

@@ -8,6 +8,6 @@ KIV_DECLARE(KIVICkeParm)
 KIV_INTERFACE(KIVIAccessNumbering, "")
 class KIVIAccessNumbering : public virtual KIVBaseUnknown {
  public:
-  /// E_FAIL when it has none.
+  /// The number of the component. E_FAIL when it has none.
   virtual HRESULT GetNumber(KIVICkeParm_var& number) = 0;
 };

@@ -29,8 +29,8 @@ class KIVIAsmBom : public virtual KIVBaseUnknown {
   /// The rows, independent of any form.
   virtual KIVListValKIVAsmBomLine GetBomLine() = 0;
 
-  /// Writes the file in the form chosen last. KIVAsmBom::GetBomError tells why it was not written;
-  /// a success leaves an earlier error there. Of a file that is refused, the last error under
-  /// E_FAIL tells more.
+  /// Writes the file in the form that was chosen last. KIVAsmBom::GetBomError tells why it was not
+  /// written; a print that succeeds does not reset it. When the file itself is refused, the last
+  /// error under E_FAIL tells more.
   virtual void PrintBom(const KIVUnicodeString& path) = 0;
 };

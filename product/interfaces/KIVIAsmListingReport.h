@@ -6,13 +6,14 @@
 KIV_INTERFACE(KIVIAsmListingReport, "")
 class KIVIAsmListingReport : public virtual KIVBaseUnknown {
  public:
-  /// Lists the products of `selection`, or this product when it is null. 0, or 2 when an object is
-  /// no product.
+  /// Lists the products of `selection`, or this product when it is null. Returns 0, or 2 when an
+  /// object is no product.
   virtual int ComputeListingReport(unsigned char listAll,
                                    KIVListValKIVBaseUnknown_var* selection) = 0;
 
   virtual KIVListValKIVUnicodeString GetListingReport() = 0;
 
-  /// E_FAIL when it was not written. KIVAsmBom::GetBomError tells why, unless the file refused it.
+  /// E_FAIL when the report was not written. KIVAsmBom::GetBomError tells why, unless the file
+  /// itself was refused.
   virtual HRESULT PrintListingReport(const KIVUnicodeString& path) = 0;
 };

@@ -27,7 +27,7 @@ class KIVIAsmPiecesFactory : public virtual KIVBaseUnknown {
   virtual KIVISpecObject_var CreateBagRep(const KIVUnicodeString& name) = 0;
   virtual KIVISpecObject_var CreateRep(const KIVUnicodeString& name) = 0;
 
-  /// This and the other operations with an out argument hand over a reference.
+  /// All operations with an out argument hand over a reference.
   virtual HRESULT CreateCtxInput(KIVISpecObject*& feature) = 0;
   virtual HRESULT CreateCtxRepository(KIVISpecObject*& feature) = 0;
 

@@ -10,7 +10,8 @@ KIV_DECLARE(KIVISpecObject)
 KIV_INTERFACE(KIVIAsmStartUpsFactory, "")
 class KIVIAsmStartUpsFactory : public virtual KIVBaseUnknown {
  public:
-  /// The start-up "PRODUCT"; that of assemblies and their components is the next one.
+  /// The start-up "PRODUCT". Assemblies and their components are made from that of
+  /// GetAsmProductStartUp.
   virtual HRESULT GetProductStartUp(KIVISpecObject_var& startUp) = 0;
 
   virtual KIVISpecObject_var GetAsmProductStartUp() = 0;

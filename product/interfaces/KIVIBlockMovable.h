@@ -8,16 +8,18 @@
 KIV_INTERFACE(KIVIBlockMovable, "")
 class KIVIBlockMovable : public virtual KIVBaseUnknown {
  public:
-  /// Makes the product's present position its own. Registers no undo record of the flexible state.
+  /// Gives the product a position of its own, equal to its present one. Makes no undo record of the
+  /// flexible state.
   virtual void MakeSoft(KIVIProduct* unused) = 0;
 
-  /// Lets it follow its counterpart in the father's reference again, if it has one.
+  /// Removes the own position of the component, which then has the same place as in the father's
+  /// reference.
   virtual void MakeRigid(KIVIProduct* unused) = 0;
 
-  /// Whether the product's position is its own.
+  /// Whether the product has a position of its own.
   virtual unsigned char IsLocal() = 0;
 
-  /// Whether its components' positions are. A reference is never soft.
+  /// Whether components of the product have positions of their own. Always false for a reference.
   virtual unsigned char IsSoft() = 0;
 
   /// Makes the product flexible, and its fathers with it. Undoable. When `constrained` is not null,
@@ -28,12 +30,14 @@ class KIVIBlockMovable : public virtual KIVBaseUnknown {
   /// components, which have no other. Undoable.
   virtual void MakeRigidAssembly(KIVIProduct* unused) = 0;
 
-  /// Has it count as flexible also while no component has a position of its own.
+  /// Sets whether the assembly counts as flexible while none of its components has a position of
+  /// its own.
   virtual void SetSoft(unsigned char soft) = 0;
 
   /// Copies the positions of a flexible product's components into its reference.
   virtual void PropagatePosition() = 0;
 
-  /// The component of `reference` that this product is a copy of, with a reference; or null.
+  /// The component of `reference` of which this product is a copy, with a reference; null when
+  /// there is none.
   virtual KIVIProduct* FindFirstInstance(KIVIProduct* reference) = 0;
 };

@@ -11,14 +11,15 @@ class KIVICSCmdModel : public virtual KIVBaseUnknown {
   /// The coordinate systems of the session.
   virtual HRESULT ListNames(KIVListValKIVUnicodeString& names) = 0;
 
-  /// Inserts one of them under the root product of the current editor.
+  /// Inserts an existing coordinate system below the root product of the current editor.
   virtual HRESULT Insert(const KIVUnicodeString& suffix, int kind,
                          const KIVUnicodeString& name) = 0;
 
   virtual HRESULT InsertUnder(KIVIProduct* father, const KIVUnicodeString& suffix, int kind,
                               const KIVUnicodeString& name) = 0;
 
-  /// Makes a new one from the template. After a failure nothing of it stays.
+  /// Makes a new coordinate system from the template and inserts it. When this fails, nothing of it
+  /// is left.
   virtual HRESULT CreateAndInsert(KIVIProduct* father, const KIVUnicodeString& name,
                                   const KIVUnicodeString& suffix, int kind) = 0;
 

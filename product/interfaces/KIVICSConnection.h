@@ -6,7 +6,8 @@
 KIV_INTERFACE(KIVICSConnection, "")
 class KIVICSConnection : public virtual KIVBaseUnknown {
  public:
-  /// Decided at the first call: true when that comes during KIVPrdCoordSystem::CreateConstraint.
+  /// Whether KIVPrdCoordSystem::CreateConstraint has made the connection. Decided at the first
+  /// call.
   virtual unsigned char IsCSConnection() = 0;
   virtual HRESULT SetCSConnection() = 0;
 };

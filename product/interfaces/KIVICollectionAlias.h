@@ -10,8 +10,8 @@ KIV_DECLARE(KIVIAlias)
 KIV_INTERFACE(KIVICollectionAlias, "")
 class KIVICollectionAlias : public virtual KIVBaseUnknown {
  public:
-  /// The server, with a reference. It is built at first use; `built` tells whether this call did
-  /// that.
+  /// The name server, with a reference. It is made at the first call; `built` tells whether this
+  /// was so now.
   virtual HRESULT GetNameServer(KIVINameServer*& server, unsigned char& built) = 0;
 
   virtual HRESULT GetNameServer(KIVINameServer*& server) = 0;

@@ -24,7 +24,8 @@ class KIVIContextualProduct : public virtual KIVBaseUnknown {
   /// Succeeds when all inputs of the ordinary contexts can follow to `context`.
   virtual HRESULT CanSwapAllContexts(KIVIProduct* context) = 0;
 
-  /// Moves them there. S_FALSE when that was a context already and the others were merged into it.
+  /// Moves all inputs to this context. S_FALSE when it was a context already, and the others were
+  /// merged into it.
   virtual HRESULT SwapAllContexts(KIVIProduct* context) = 0;
 
   /// The index, or 0. `linkType` is a KIVPrdLinkType, or -1 for any.

@@ -13,14 +13,14 @@ class KIVICstChanged : public virtual KIVBaseUnknown {
  public:
   virtual void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) = 0;
 
-  /// It has gone, or the name that led to it. After a replacement the connection may lead to the
-  /// successor already: list its connectors again.
+  /// The connector was removed, or the name that led to it. After a replacement, the connection may
+  /// lead to another connector already: list its connectors again.
   virtual void OnConnectorRemoved(KIVIConnector* connector) = 0;
 
   /// `product`, on the way to the connector, has become flexible.
   virtual void OnSoftState(KIVIConnector* connector, KIVIProduct* product) = 0;
 
-  /// It has become rigid again.
+  /// `product`, on the way to the connector, has become rigid again.
   virtual void OnRigidState(KIVIConnector* connector, KIVIProduct* product) = 0;
 
   /// The connector has to be looked at afresh.

@@ -10,7 +10,7 @@ class KIVICustoIconProduct : public virtual KIVBaseUnknown {
   /// The icon of a root reference; S_FALSE keeps the standard one.
   virtual HRESULT GetIconForProduct(KIVUnicodeString& icon) = 0;
 
-  /// The same for all other products.
+  /// The icon of a product that is no root reference; S_FALSE keeps the standard one.
   virtual HRESULT GetIconForComponent(KIVUnicodeString& icon) = 0;
 
   /// Each of these allows a mask with 0 and forbids it with any other answer.

@@ -2,14 +2,15 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Who points at a virtual connector, each with the stamp of the geometry that it last saw. Indexes
-/// count from 1; an unknown index or object gives E_FAIL.
+/// The objects that point at a virtual connector, each with the stamp of the geometry that it has
+/// seen last. Indexes count from 1; an unknown index or object gives E_FAIL.
 KIV_INTERFACE(KIVIDatedInverseLinks, "{44C483AA-45E8-4925-B690-9C5FDD3F8C48}")
 class KIVIDatedInverseLinks : public virtual KIVBaseUnknown {
  public:
   virtual unsigned char HasInverseLink(const KIVBaseUnknown_var& object) = 0;
 
-  /// S_FALSE for an object that is there already: it keeps its stamp. E_FAIL for an empty handle.
+  /// S_FALSE when the object is in the list already; it keeps its stamp. E_FAIL for an empty
+  /// handle.
   virtual HRESULT AddInverseLink(const KIVBaseUnknown_var& object, int stamp) = 0;
   virtual HRESULT RemoveInverseLink(const KIVBaseUnknown_var& object) = 0;
   virtual HRESULT GetInverseLink(int index, KIVBaseUnknown_var& object) = 0;

@@ -10,10 +10,10 @@ class KIVIInitialPositionManager : public virtual KIVBaseUnknown {
   /// Call before a move. Only the first call for an object stores its position.
   virtual HRESULT RecordInitialPosition(KIVBaseUnknown* object) = 0;
 
-  /// Moves the object back; it stays recorded.
+  /// Moves the object back to its initial position. It stays recorded.
   virtual HRESULT RestoreInitialPosition(KIVBaseUnknown* object) = 0;
 
-  /// Moves all back and forgets them. E_FAIL when none is recorded.
+  /// Moves all objects back, and forgets them. E_FAIL when none is recorded.
   virtual HRESULT RestoreAllInitialPositions() = 0;
 
   /// Replaces the content of the list.

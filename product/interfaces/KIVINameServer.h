@@ -17,21 +17,21 @@ class KIVINameServer : public virtual KIVBaseUnknown {
   /// before.
   virtual HRESULT GetItem(const KIVUnicodeString& name, KIVIAlias*& object) = 0;
 
-  /// The prefix followed by the smallest number from 1 that gives a free name. Does not reserve it.
+  /// A free name, made of the prefix and the smallest possible number from 1. The name is not
+  /// reserved.
   virtual HRESULT CreateName(const KIVUnicodeString& prefix, KIVUnicodeString& name) = 0;
 
   /// Replaces the list by the holders, then the objects in conflict; all borrowed.
   virtual HRESULT Dump(KIVListPtrKIVIAlias& objects) = 0;
 
-  /// The objects that asked for a name already held. The list is the server's own: do not delete
-  /// it. E_FAIL when there are none.
+  /// The objects that wait for a name that another object has. The server owns the list: do not
+  /// delete it. E_FAIL when there are none.
   virtual HRESULT GetConflict(KIVListPtrKIVIAlias*& objects) = 0;
 
-  /// The name that the object holds or, while another one has it, waits for; E_FAIL when there is
-  /// none.
+  /// The name that the object has, or for which it waits. E_FAIL when there is none.
   virtual HRESULT GetObjectName(KIVIAlias* object, KIVUnicodeString& name) = 0;
 
-  /// Tells a part-number server on whose behalf the next IsFree asks: a local reference need not be
-  /// unique in the documents that include its own.
+  /// Call it before IsFree on a server of part numbers, with the product that is to get the name.
+  /// The number of a local reference need not be free in the documents above.
   virtual HRESULT SetCurrentObject(const KIVIProduct_var& product) = 0;
 };

@@ -2,7 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The proxy that a contextual input or a publication keeps of its target.
+/// The proxy by which a contextual input or a publication knows its target while that is not
+/// loaded.
 KIV_INTERFACE(KIVIObjectCacheAccess, "")
 class KIVIObjectCacheAccess : public virtual KIVBaseUnknown {
  public:

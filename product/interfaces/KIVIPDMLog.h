@@ -3,9 +3,8 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
-/// Records changes for the data-management side, which answers it on its documents. A document
-/// without a log needs no entries. Undo and redo make none: what they bring back or take away shows
-/// in the document alone.
+/// Logs changes for data management, which answers this interface on its documents. Other documents
+/// need no log. Undo and redo are not logged: data management compares the document itself.
 KIV_INTERFACE(KIVIPDMLog, "{5CD86A66-8596-11D4-9061-0004AC96DDDE}")
 class KIVIPDMLog : public virtual KIVBaseUnknown {
  public:

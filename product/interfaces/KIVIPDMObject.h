@@ -7,7 +7,7 @@
 KIV_INTERFACE(KIVIPDMObject, "")
 class KIVIPDMObject : public virtual KIVBaseUnknown {
  public:
-  /// Null when it has none.
+  /// The identifier of the object; null when it has none.
   virtual HRESULT GetIdentifier(KIVIPDMId*& identifier) = 0;
 
   virtual HRESULT Reserved1() = 0;

@@ -14,7 +14,7 @@ class KIVIPLMVirtualLink : public virtual KIVBaseUnknown {
   virtual HRESULT GetPrivatePath(KIVUnicodeString& path) = 0;
   virtual HRESULT SetPrivatePath(const KIVUnicodeString& path) = 0;
 
-  /// What stands before that step.
+  /// The part of the path before the virtual connector.
   virtual HRESULT GetPublicPath(KIVUnicodeString& path) = 0;
   virtual HRESULT SetPublicPath(const KIVUnicodeString& path) = 0;
 };

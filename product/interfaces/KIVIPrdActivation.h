@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Whether a product, and its shape, are shown in this session. Nothing of it is stored;
-/// KIVIPrdGhost has the activation that is.
+/// Whether a product and its shape are shown in this session. This is not stored; KIVIPrdGhost has
+/// the activation that is.
 KIV_INTERFACE(KIVIPrdActivation, "")
 class KIVIPrdActivation : public virtual KIVBaseUnknown {
  public:
@@ -12,11 +12,11 @@ class KIVIPrdActivation : public virtual KIVBaseUnknown {
   /// Activates inactive ancestors too. E_FAIL when the product is active already.
   virtual HRESULT SetActive() = 0;
 
-  /// E_FAIL when it is inactive already.
+  /// Deactivates the product. E_FAIL when it is inactive already.
   virtual HRESULT SetInactive() = 0;
 
-  /// These four read and record the state only; KIVIProductInSession changes what is shown. The
-  /// first one settles it, and what is active, unless that is known.
+  /// These four only read and record the state; KIVIProductInSession changes what is shown. When
+  /// the state is still unknown, ShapeActivated finds out which representations are active.
   virtual unsigned char ShapeActivated() = 0;
   virtual void SetShapeActivated() = 0;
   virtual void SetShapeInactivated() = 0;

@@ -13,11 +13,12 @@ class KIVIPrdAppFactory : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT CreatePLMPrdLink(KIVIContainer* container, KIVISpecAttrAccess_var& link) = 0;
 
-  /// What `pointing` should point at in order to reach `pointed`; S_FALSE when there is nothing.
+  /// The object at which `pointing` should point in order to reach `pointed`. S_FALSE when there is
+  /// none.
   virtual HRESULT GetPublicationOrConnector(KIVBaseUnknown* pointing, KIVILinkableObject* pointed,
                                             KIVBaseUnknown_var& target) = 0;
 
-  /// Replaces the content of the list by the objects that point at the given one.
+  /// Fills the list with the objects that point at `object`. The former content is removed.
   virtual HRESULT ListInverseLinks(const KIVBaseUnknown_var& object,
                                    KIVListValKIVBaseUnknown_var& pointing) = 0;
 };

@@ -35,11 +35,11 @@ class KIVIPrdCCPProvider : public virtual KIVBaseUnknown {
   virtual HRESULT SetClone(const KIVFormat* format, const KIVBaseUnknown* source,
                            const KIVBaseUnknown* clone, StepEnum step) = 0;
 
-  /// Applies its record to a pasted product. The paste goes on whatever it answers.
+  /// Applies the stored data to a pasted product. When this fails, the paste goes on.
   virtual HRESULT PasteApplicativeData(const KIVFormat* format, const KIVBaseUnknown* pasted,
                                        const KIVBaseUnknown* target) = 0;
 
-  /// S_OK when a record has the object at that stage, else S_FALSE.
+  /// S_OK when there is stored data for the object at this stage; otherwise S_FALSE.
   virtual HRESULT IsThereARecordForMe(const KIVFormat* format, KIVBaseUnknown* object,
                                       StepEnum step) = 0;
 };

@@ -4,8 +4,8 @@
 
 class KIVDocument;
 
-/// Lets the data-management side forbid commands on a product. Where nobody answers it, everything
-/// is available, and one shape of each product is drawn.
+/// Data management can forbid commands on a product. When no object answers this interface, every
+/// command is allowed, and one shape of each product is drawn.
 KIV_INTERFACE(KIVIPrdCmdsManageAvailability, "")
 class KIVIPrdCmdsManageAvailability : public virtual KIVBaseUnknown {
  public:

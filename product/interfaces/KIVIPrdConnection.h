@@ -14,7 +14,7 @@ class KIVIPrdConnection : public virtual KIVBaseUnknown {
                                         const char* containerName = nullptr,
                                         const char* catalogName = nullptr) = 0;
 
-  /// The same for the links.
+  /// Hands out the manager of the links, with the same arguments.
   virtual HRESULT GetLinksManager(KIVIPrdLinks*& manager, unsigned char create,
                                   const char* startUpId = nullptr,
                                   const char* containerName = nullptr,

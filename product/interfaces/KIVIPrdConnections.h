@@ -9,7 +9,7 @@
 KIV_INTERFACE(KIVIPrdConnections, "{C6C3E558-E151-11D4-9F02-00508B675461}")
 class KIVIPrdConnections : public virtual KIVBaseUnknown {
  public:
-  /// Those of all roles that answer `iid`.
+  /// The connections of all roles, as far as they answer `iid`.
   virtual HRESULT ListPrdConnections(KIVListValKIVBaseUnknown_var*& connections,
                                      const IID& iid) = 0;
 
@@ -18,9 +18,9 @@ class KIVIPrdConnections : public virtual KIVBaseUnknown {
   virtual HRESULT GetPrdConnectionList(const KIVUnicodeString& role,
                                        KIVListValKIVBaseUnknown_var*& connections) = 0;
 
-  /// A manager answers the number of removals; `role` may be null. A holder answers 0 when it does
-  /// not hold the connection, 1 when it removed it, and -1, removing nothing, when it is its only
-  /// one.
+  /// A manager returns the number of removals; `role` may be null. A holder returns 1 when it has
+  /// removed the connection, and 0 when it does not have it. It returns -1, and removes nothing,
+  /// when this is its only connection.
   virtual int RemovePrdConnection(KIVIPrdConnection* connection, const KIVUnicodeString* role) = 0;
 
   virtual HRESULT ListLinkRoles(KIVListValKIVUnicodeString*& roles) = 0;
@@ -30,7 +30,7 @@ class KIVIPrdConnections : public virtual KIVBaseUnknown {
   virtual HRESULT SetPrdConnection(const KIVUnicodeString& role, KIVIPrdConnection*& connection,
                                    unsigned char aggregate, unsigned char isList) = 0;
 
-  /// Empties the role; `removeValues` also deletes what it held.
+  /// Removes all values from the role. `removeValues` also deletes them.
   virtual HRESULT UnsetConnectionValue(const KIVUnicodeString& role,
                                        unsigned char removeValues) = 0;
 

@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVIPrdCtxShape, "")
 class KIVIPrdCtxShape : public virtual KIVBaseUnknown {
  public:
-  /// Drops what the shape keeps of one context.
+  /// Removes the data that the shape stores for one context.
   virtual HRESULT CleanContext(int index) = 0;
 };

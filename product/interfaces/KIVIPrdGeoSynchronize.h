@@ -5,8 +5,8 @@
 
 class KIVILinkableObject;
 
-/// Compares the stamps that were kept of a connector's geometry with its present one. A connector
-/// without geometry counts as in step.
+/// Compares the stored time stamps of a connector's geometry with the present one. A connector
+/// without geometry always counts as unchanged.
 KIV_INTERFACE(KIVIPrdGeoSynchronize, "{A61887E1-9D65-439E-B885-8E2DF5DD9B45}")
 class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
  public:
@@ -16,7 +16,7 @@ class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
   /// Checks once; the answer holds until the status is unset.
   virtual HRESULT IsSynchronized(KIVPrsGeoSynchroState& state) = 0;
 
-  /// Notes that the geometry is gone (null) or back. Always E_FAIL.
+  /// Call it when the geometry was removed (null) or is found again. Always E_FAIL.
   virtual HRESULT ManageSynchronizationWhenBroken(KIVILinkableObject* pointed) = 0;
 
   /// Has the next question check again.

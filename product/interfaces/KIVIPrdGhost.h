@@ -25,7 +25,7 @@ class KIVIPrdGhost : public virtual KIVBaseUnknown {
   virtual HRESULT ListChildren(unsigned char includeInactive, const char* interfaceName,
                                KIVListValKIVBaseUnknown_var*& children) = 0;
 
-  /// The same over all levels, the deeper ones first.
+  /// Lists the children at all levels, the deeper ones first.
   virtual HRESULT ListAllChildren(unsigned char includeInactive, const char* interfaceName,
                                   KIVListValKIVBaseUnknown_var*& children) = 0;
 };

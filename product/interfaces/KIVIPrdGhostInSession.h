@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The session's side of a component's activation: what is shown and what is cached. Nothing here
-/// is stored.
+/// The activation of a component as this session knows it: whether it is shown, and the remembered
+/// state. Nothing of this is stored.
 KIV_INTERFACE(KIVIPrdGhostInSession, "{3B524418-75D3-11D5-A3D0-00D0B7668DB6}")
 class KIVIPrdGhostInSession : public virtual KIVBaseUnknown {
  public:

@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Edits an instance and mends the paths that lead through it. References do not answer it.
+/// Edits an instance, and updates all paths that lead through it. Only instances answer it.
 KIV_INTERFACE(KIVIPrdHandleImpactsOnInstance, "")
 class KIVIPrdHandleImpactsOnInstance : public virtual KIVBaseUnknown {
  public:

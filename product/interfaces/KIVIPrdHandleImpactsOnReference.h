@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Edits a product's publications and mends the paths that end at them.
+/// Edits the publications of a product, and updates all paths that end at them.
 KIV_INTERFACE(KIVIPrdHandleImpactsOnReference, "")
 class KIVIPrdHandleImpactsOnReference : public virtual KIVBaseUnknown {
  public:

@@ -16,15 +16,16 @@ class KIVIPrdInput : public virtual KIVBaseUnknown {
   /// Whether the target is a publication. The byte is the answer: the code is always E_FAIL.
   virtual HRESULT IsPublish(unsigned char& publish) = 0;
 
-  /// E_FAIL when it is none.
+  /// The public name of the target. E_FAIL when the target is no publication.
   virtual HRESULT GetPublishName(KIVUnicodeString& name) = 0;
 
-  /// Makes the root product of that open document the context. E_FAIL also when it worked.
+  /// Makes the root product of this open document the context. Returns E_FAIL even when this has
+  /// worked.
   virtual HRESULT SetNewProd(KIVIDocId* id) = 0;
 
   /// Resolves the path; the caller releases the object and the steps.
   virtual HRESULT GetTechObject(IUnknown*& object, KIVListPtrKIVITechnoLinkable& steps) = 0;
 
-  /// The connector that stands for the target; E_FAIL when there is none.
+  /// The connector of the target. E_FAIL when the target has none.
   virtual HRESULT GetConnectorWhenNotAPub(KIVIConnector*& connector) = 0;
 };

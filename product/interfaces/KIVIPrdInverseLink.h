@@ -2,10 +2,10 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Who points at a product, a connector or a publication.
+/// The objects that point at a product, a connector or a publication.
 ///
-/// Not stored: the pointing objects register again after a load. Objects are compared by component.
-/// A product takes a second entry for an object that is added again; connectors and publications
+/// The list is not stored: these objects register again after a load. Objects are compared by
+/// component. When an object is added twice, a product has two entries; connectors and publications
 /// keep the first.
 KIV_INTERFACE(KIVIPrdInverseLink, "")
 class KIVIPrdInverseLink : public virtual KIVBaseUnknown {

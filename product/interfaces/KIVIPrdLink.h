@@ -33,8 +33,8 @@ class KIVIPrdLink : public virtual KIVBaseUnknown {
   /// family.
   virtual HRESULT SetValue(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName) = 0;
 
-  /// The target, a publication followed to its end, and the product through which it is seen. The
-  /// object may be handed out also with E_FAIL.
+  /// The target, and the product that shows it. When the link points at a publication, this is the
+  /// published object. The object may be set even with E_FAIL.
   virtual HRESULT GetPointedObject(KIVILinkableObject*& object, KIVIProduct*& product) = 0;
 
   /// Fails when the link does not point at a publication, or that is out of reach.
@@ -44,6 +44,6 @@ class KIVIPrdLink : public virtual KIVBaseUnknown {
   /// Follows the path, or answers from the cache; E_FAIL when the target is gone.
   virtual HRESULT Resolve(KIVILinkableObject*& object, KIVIProduct*& product, int unused) = 0;
 
-  /// The same for a link to a product.
+  /// The target of a link to a product.
   virtual HRESULT ResolveProduct(KIVIProduct*& product) = 0;
 };

@@ -20,11 +20,12 @@ class KIVIPrdLinks : public virtual KIVBaseUnknown {
                                  KIVListValKIVBaseUnknown_var*& links) = 0;
   virtual HRESULT ListLinkRoles(KIVListValKIVUnicodeString*& roles) = 0;
 
-  /// Declares the role when it is new. For a null link a new one is made and handed out.
+  /// Sets the link of a role, which is declared when it is new. For a null link, a new one is made
+  /// and returned.
   virtual HRESULT SetPrdLink(const KIVUnicodeString& role, KIVIPrdLink*& link,
                              unsigned char isList) = 0;
 
-  /// Empties the role; `removeValues` also deletes what it held.
+  /// Removes all values from the role. `removeValues` also deletes them.
   virtual HRESULT UnsetLinkValue(const KIVUnicodeString& role, unsigned char removeValues) = 0;
 
   virtual HRESULT ListPrdLinks(KIVListValKIVBaseUnknown_var*& links) = 0;

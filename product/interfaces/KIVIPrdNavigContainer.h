@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVIPrdNavigContainer, "")
 class KIVIPrdNavigContainer : public virtual KIVBaseUnknown {
  public:
-  /// The interface that its members must answer in order to be shown.
+  /// The interface that a member of the container must answer in order to be shown.
   virtual HRESULT GetNavigInterfaceName(KIVString& name) = 0;
 };

@@ -28,7 +28,8 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
   /// The object at the end, lower publications followed; with a reference, or null.
   virtual KIVBaseUnknown* GetPublishedObject(const KIVUnicodeString& name) = 0;
 
-  /// One step only: 0 nothing, 1 an object, 2 a lower publisher and its `lowerName`.
+  /// The direct target of a publication. Returns 0 for none, 1 for an object, and 2 for a
+  /// publication below: then the product that has it, and its `lowerName`.
   virtual int GetPublicationTarget(const KIVUnicodeString& name, KIVBaseUnknown*& target,
                                    KIVUnicodeString& lowerName) = 0;
 
@@ -42,13 +43,13 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
   /// Keeps the name and drops the target.
   virtual int UnsetPublication(const KIVUnicodeString& name) = 0;
 
-  /// These two append the names under which this product publishes the given thing.
+  /// These two append the names under which this product publishes the given object.
   virtual int IsLowerPublicationPublished(KIVIPrdObjectPublisher* lower,
                                           const KIVUnicodeString& lowerName,
                                           KIVListValKIVUnicodeString*& names) = 0;
   virtual int IsObjectPublished(KIVBaseUnknown* connector, KIVListValKIVUnicodeString*& names) = 0;
 
-  /// These two give the uppermost publications of the given thing, up to this product, as two
+  /// These two list the uppermost publications of the given object, up to this product, as two
   /// parallel lists.
   virtual int GetUpperPublicationsOf(KIVIPrdObjectPublisher* other, const KIVUnicodeString& name,
                                      KIVListValKIVBaseUnknown_var*& publishers,
@@ -71,7 +72,7 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
                                  int depth) = 0;
   virtual void RemovePointingObject(KIVBaseUnknown* object, const KIVUnicodeString& name) = 0;
 
-  /// Also rewrites the paths that end at it.
+  /// Also changes the paths that end at the publication.
   virtual int RenamePublication(const KIVUnicodeString& oldName,
                                 const KIVUnicodeString& newName) = 0;
 };

@@ -17,7 +17,7 @@ class KIVIPrdOldContextualProduct : public virtual KIVBaseUnknown {
 
   virtual HRESULT AddObjectToContext(int index, KIVBaseUnknown* input) = 0;
 
-  /// Deletes the input; the last one takes its context along.
+  /// Deletes the input. When it was the last one of its context, the context is deleted too.
   virtual HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* input) = 0;
 
   /// Appends the inputs to the list, which is made when null.

@@ -12,7 +12,7 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
  public:
   // Of the reference
 
-  /// E_FAIL when it is empty.
+  /// The part number. E_FAIL when it is empty.
   virtual HRESULT GetPartNumber(KIVUnicodeString& text) = 0;
 
   /// E_FAIL for an empty text or one with "!" or ":", and for a number that is taken.
@@ -58,8 +58,8 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
   /// set's container and is appended to the set.
   virtual HRESULT GetUserProperties(KIVIParmPublisher*& publisher, unsigned char create) = 0;
 
-  /// The parameters of the properties that bear these display names; with `userOnly`, among the
-  /// user's own.
+  /// The parameters of the properties with these display names. With `userOnly`, only properties
+  /// that the user has added.
   virtual HRESULT FilterPropertiesByName(const KIVListValKIVUnicodeString& names,
                                          KIVListValKIVBaseUnknown_var& properties,
                                          unsigned char userOnly) = 0;

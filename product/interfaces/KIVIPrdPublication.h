@@ -20,7 +20,8 @@ class KIVIPrdPublication : public virtual KIVBaseUnknown {
   virtual void GetPublisher(KIVIPrdObjectPublisher_var& publisher) = 0;
   virtual HRESULT UnsetObject() = 0;
 
-  /// All that points at it follows. A name that is not allowed, or taken, is ignored.
+  /// Renames the publication. The paths of all objects that point at it get the new name. A name
+  /// that is not allowed, or taken, is ignored.
   virtual void Rename(const KIVUnicodeString& name) = 0;
 
   virtual KIVUnicodeString GetName() = 0;

@@ -7,8 +7,8 @@
 KIV_INTERFACE(KIVIPrdReferenceDocStatus, "")
 class KIVIPrdReferenceDocStatus : public virtual KIVBaseUnknown {
  public:
-  /// 1: the reference is the root of its document; 2: it lies inside another product's. Read the
-  /// value, not the code.
+  /// 1: the reference is the root of its document; 2: it lies inside another product's document.
+  /// Read the value: the returned code says nothing.
   virtual HRESULT GetStatus(int* status) = 0;
 
   /// Moves the reference into a new document. Every instance follows, with its name, its activation
@@ -19,7 +19,8 @@ class KIVIPrdReferenceDocStatus : public virtual KIVBaseUnknown {
   /// finds what it holds in the moved structure again only where that is published.
   virtual HRESULT Externalize(KIVIProduct_var& newRoot) = 0;
 
-  /// The same throughout the structure, as far as possible; appends the new roots. Where part
-  /// numbers are taken, the pending error is the last conflict, chained to the others.
+  /// Calls Externalize for each reference of the structure, as far as possible. Appends the new
+  /// roots. When part numbers are taken, the pending error is the last conflict, and leads to the
+  /// others.
   virtual HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) = 0;
 };

@@ -4,8 +4,8 @@
 
 KIV_DECLARE(KIVISpecAttrKey)
 
-/// Names the attributes in which an instance is brought in line with its reference. Each operation
-/// appends their keys, and answers E_FAIL when it has none to add.
+/// Names the attributes that an instance takes over from its reference when it is synchronized.
+/// Each operation appends their keys, and returns E_FAIL when it has none to add.
 KIV_INTERFACE(KIVIPrdSynchronization, "{D31124FB-C629-4770-A672-079E5EFD06D2}")
 class KIVIPrdSynchronization : public virtual KIVBaseUnknown {
  public:

@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The objects that wait for a product to publish the name they point at. Not stored.
+/// The objects that wait at a product until it publishes the name at which they point. Not stored.
 KIV_INTERFACE(KIVIPrdTempoInverseLink, "{02EC7F33-3F71-467D-A9CA-C22F9FF71B01}")
 class KIVIPrdTempoInverseLink : public virtual KIVBaseUnknown {
  public:

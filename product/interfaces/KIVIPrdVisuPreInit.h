@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Answered by applications' objects that prepare themselves before they are shown.
+/// An object of an application answers this when it needs to prepare itself before it is shown.
 KIV_INTERFACE(KIVIPrdVisuPreInit, "")
 class KIVIPrdVisuPreInit : public virtual KIVBaseUnknown {
  public:

@@ -11,12 +11,12 @@ class KIVIPrdVisualizationMode : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT Activate(const KIVListValKIVBaseUnknown_var& docIds) = 0;
 
-  /// Makes the files that are missing; the progress bar can stop it.
+  /// Makes the missing visualization files. The user can stop this in the progress bar.
   virtual HRESULT FillCache(const KIVListValKIVBaseUnknown_var& docIds) = 0;
 
   /// The path of a document's file, which is made when missing. The caller frees `path`.
   virtual HRESULT SeekCacheFile(KIVIDocId_var docId, char*& path) = 0;
 
-  /// A link that shows the document from that file.
+  /// A link that draws the document from its visualization file.
   virtual HRESULT GetVisuLink(KIVIDocId_var docId, KIVILinkToVisu_var& link) = 0;
 };

@@ -7,9 +7,9 @@
 KIV_INTERFACE(KIVIPrdWorkMode, "")
 class KIVIPrdWorkMode : public virtual KIVBaseUnknown {
  public:
-  /// Loads or unloads the product and all below it. Parts that leave are drawn from the
-  /// visualization cache. While that is off, "VisuMode" takes them out of every view, also where
-  /// other assemblies use them.
+  /// Loads or unloads the product and all below it. Unloaded parts are drawn from the visualization
+  /// cache. With the cache off, "VisuMode" removes them from every view, also where other
+  /// assemblies use them.
   virtual HRESULT ChangeWorkMode(const KIVUnicodeString& mode) = 0;
 
   /// The lowest mode in the structure.

@@ -38,7 +38,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// The active components that answer the interface, in order.
   virtual KIVListValKIVBaseUnknown_var* GetChildren(const char* interfaceName) = 0;
 
-  /// The same at every level.
+  /// The active components at every level that answer the interface.
   virtual KIVListValKIVBaseUnknown_var* GetAllChildren(const char* interfaceName) = 0;
 
   /// GetChildren, as features.
@@ -70,8 +70,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   virtual int ReplaceProduct(const KIVIProduct_var& oldInstance,
                              const KIVIProduct_var& newReference, KIVIProduct_var& newInstance) = 0;
 
-  /// The counterpart of this product below `ancestor`, at any depth; of several the first. Empty
-  /// when there is none.
+  /// The counterpart of this product below `ancestor`, at any depth. The first one when there are
+  /// several; empty when there is none.
   virtual KIVIProduct_var FindInstance(const KIVIProduct_var& ancestor) = 0;
 
   /// S_OK for a reference, E_FAIL for an instance, E_INVALIDARG for a catalog start-up.
@@ -86,7 +86,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
                                      const KIVRepMode& mode = KIVRep3D,
                                      unsigned char variant = 1) = 0;
 
-  /// The same for a shape in session.
+  /// Adds a representation with a shape that is loaded.
   virtual int AddShapeRepresentation(const KIVILinkableObject_var& shape,
                                      const KIVUnicodeString& name,
                                      const KIVRepMode& mode = KIVRep3D,
@@ -102,7 +102,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// 1 when the product has a representation; `index` is -1, 0 or 1.
   virtual int IsAssociatedToShape(int index) = 0;
 
-  /// S_OK when it has the one named; "Any" and "Default" accept each.
+  /// S_OK when the product has a shape of this name. "Any" and "Default" stand for any shape.
   virtual HRESULT IsAssociatedToShape(const KIVUnicodeString& name,
                                       const KIVRepMode& mode = KIVRep3D,
                                       unsigned char variant = 1) = 0;
@@ -110,11 +110,11 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// Removes the default representation, whatever the index.
   virtual void RemoveShapeRep(int index) = 0;
 
-  /// Removes the one named from the reference; instances that show it stop doing so.
+  /// Removes the shape of this name from the reference. Instances that show it stop doing so.
   virtual HRESULT RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode& mode = KIVRep3D,
                                  unsigned char variant = 1) = 0;
 
-  /// The default shape, whatever the index, without loading it; may be empty.
+  /// The default shape, whatever the index. It is not loaded for this, and may be empty.
   virtual KIVILinkableObject_var GetShapeRep(int index) = 0;
 
   /// With `load`, the structure goes to edit mode first.
@@ -142,7 +142,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   virtual KIVIPrdDiscipline_var GetDiscipline(const KIVUnicodeString& typeName,
                                               unsigned char create) = 0;
 
-  /// Adds a discipline made from `startUp`, unless the product has one of that type.
+  /// Adds a discipline made from `startUp`, unless the product has a discipline of that type.
   virtual HRESULT AddDiscipline(const KIVUnicodeString& typeName, const KIVISpecObject_var& startUp,
                                 KIVIPrdDiscipline_var& discipline) = 0;
 
@@ -157,7 +157,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
 
   // Names
 
-  /// A reference answers its part number.
+  /// The instance name. For a reference, this is the part number.
   virtual HRESULT GetPrdInstanceName(KIVUnicodeString& name) = 0;
 
   /// As KIVIPrdProperties::SetInstanceName, but fails when another component of the father has the

@@ -7,7 +7,8 @@
 KIV_INTERFACE(KIVIProductRefRef, "{DD82D0F0-F7EC-11D6-BEB9-0002B341DD3A}")
 class KIVIProductRefRef : public virtual KIVBaseUnknown {
  public:
-  /// The type over all contexts; E_FAIL when there are none or such links are switched off.
+  /// The type that covers all contexts. E_FAIL when there are no contexts, or when such links are
+  /// switched off.
   virtual HRESULT GetGlobalTypeContext(KIVPrdLinkType& type) = 0;
 
   virtual HRESULT GetTypeContext(int index, KIVPrdLinkType& type) = 0;

@@ -13,7 +13,7 @@ class KIVIPrsLateDependencies : public virtual KIVBaseUnknown {
   virtual HRESULT GetDependencies(KIVListValKIVBaseUnknown_var*& modifiers,
                                   KIVBaseUnknown_var& relay, int action) = 0;
 
-  /// The stamps that the modifiers have now, then that of the relay.
+  /// The present stamps of the modifiers, then the stamp of the relay.
   virtual HRESULT GetCurrentDependenciesStamps(KIVListValKIVBaseUnknown_var* modifiers,
                                                const KIVBaseUnknown_var& relay,
                                                KIVRawCollint& stamps, int action) = 0;

@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Tells an object that keeps a path (connection, connector family, product link, input,
-/// publication) that something on this path has changed.
+/// Answered by objects that store a path (connection, connector family, product link, input,
+/// publication). They are told here when something on this path has changed.
 KIV_INTERFACE(KIVIPublicationImpacts, "")
 class KIVIPublicationImpacts : public virtual KIVBaseUnknown {
  public:

@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// KIVIPublicationImpacts for applications' objects that keep several paths: `holder` is the object
-/// among whose inverse links this one was found.
+/// KIVIPublicationImpacts for objects of applications that store several paths. `holder` is the
+/// object with which this one was registered.
 KIV_INTERFACE(KIVIPublicationImpacts2, "")
 class KIVIPublicationImpacts2 : public virtual KIVBaseUnknown {
  public:

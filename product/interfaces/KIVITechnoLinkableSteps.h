@@ -20,7 +20,7 @@ KIV_INTERFACE(KIVITechnoLinkableProdToRep, "{8FA1A0F3-57CF-11D4-9EEB-00508B67546
               KIVITechnoLinkable)
 class KIVITechnoLinkableProdToRep : public virtual KIVITechnoLinkable {};
 
-/// "Publication": from a product or a part document to what it publishes.
+/// "Publication": from a product or a part document to one of its publications.
 KIV_INTERFACE(KIVITechnoLinkablePublication, "{AFA2872A-08BE-11D5-9F06-00508B675461}",
               KIVITechnoLinkable)
 class KIVITechnoLinkablePublication : public virtual KIVITechnoLinkable {};

@@ -2,7 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// A connector that lives in the session only: it is made again from the paths that end at it.
+/// A connector that is never stored. It is made again in each session, from the paths that end at
+/// it.
 KIV_INTERFACE(KIVIVirtualConnector, "{60C36090-D86D-45AC-9059-8936BFABCA14}")
 class KIVIVirtualConnector : public virtual KIVBaseUnknown {
  public:

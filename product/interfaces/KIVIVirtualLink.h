@@ -16,18 +16,18 @@ class KIVIProxyObject;
 KIV_INTERFACE(KIVIVirtualLink, "")
 class KIVIVirtualLink : public virtual KIVBaseUnknown {
  public:
-  /// Points at `target` as it is seen through a product. With `makeProxy` a proxy of the target is
-  /// kept in the container, or in that of the product. The proxy argument is not read.
+  /// Points at `target` as a product shows it. With `makeProxy`, a proxy of the target is made in
+  /// the container, or in that of the product. The proxy argument is not read.
   virtual HRESULT SetVirtualConnector(KIVILinkableObject* target, KIVIConnectable* seenThrough,
                                       unsigned char makeProxy, KIVIContainer* container,
                                       KIVIProduct* product, KIVIProxyObject* proxy) = 0;
 
-  /// The same for a virtual connector that exists; E_POINTER for null.
+  /// Points at an existing virtual connector. E_POINTER for null.
   virtual HRESULT SetVirtualConnector(KIVIConnector* connector, unsigned char makeProxy,
                                       KIVIContainer* container, KIVIProduct* product,
                                       KIVIProxyObject* proxy) = 0;
 
-  /// True when the connector has the same product and the same target.
+  /// Whether the link points at a connector with the same product and the same target.
   virtual unsigned char IsPointingTo(KIVIConnector* connector) = 0;
 
   /// Resolves the path. S_OK with a null connector is possible.
@@ -38,8 +38,8 @@ class KIVIVirtualLink : public virtual KIVBaseUnknown {
   /// at the next use. "Resolved" changes nothing: S_FALSE when the path does not resolve.
   virtual HRESULT SetState(KIVPrsVirtualLinkState state) = 0;
 
-  /// Rewrites the path: with `firstName` the name of its first step, else with a position the
-  /// element there, else text for text.
+  /// Changes the path. With `firstName`, replaces the name of its first step; with a position, the
+  /// element there; otherwise `oldText` by the new text.
   virtual HRESULT ReplaceConnectorSubPath(const KIVUnicodeString& oldText,
                                           const KIVUnicodeString& newText, unsigned char firstName,
                                           int position) = 0;

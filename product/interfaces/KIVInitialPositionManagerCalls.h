@@ -2,7 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Lets a document that closes drop the objects that its KIVIInitialPositionManager recorded.
+/// Called when a document closes: its KIVIInitialPositionManager forgets the objects that it has
+/// recorded.
 KIV_INTERFACE(KIVInitialPositionManagerCalls, "")
 class KIVInitialPositionManagerCalls : public virtual KIVBaseUnknown {
  public:

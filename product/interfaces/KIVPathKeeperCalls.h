@@ -2,16 +2,16 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Answered by whatever keeps a path into the assembly: product links, connections, connector
+/// Answered by objects that store a path into the assembly: product links, connections, connector
 /// families, inputs and publications.
 KIV_INTERFACE(KIVPathKeeperCalls, "")
 class KIVPathKeeperCalls : public virtual KIVBaseUnknown {
  public:
-  /// Registers with what the path leads to now, or stands where it breaks off. Loads nothing that
-  /// the caller does not allow.
+  /// Registers the object with the target of its path or, when the path ends early, at the last
+  /// product on it. Loads only what the caller allows.
   virtual void FollowPath() = 0;
 
-  /// Before an undo changes where the path leads, for those of which only the path tells where they
-  /// stand. Not undoable.
+  /// Unregisters the object, before an undo changes its path. Needed by objects that find the place
+  /// where they are registered only through their path. Not undoable.
   virtual void LeavePlaces() {}
 };

@@ -1,6 +1,7 @@
 #pragma once
 
-// Interfaces whose name and identifier other modules rely on. Nothing here answers or calls them.
+// Interfaces whose names and identifiers other modules use. This module neither answers nor calls
+// them.
 
 #include "platform/system/KIVBaseUnknown.h"
 

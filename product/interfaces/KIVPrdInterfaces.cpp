@@ -1,4 +1,4 @@
-// An interface enters the dictionary through its header. This source makes sure that all of them
-// are known by name once the library is loaded, also those that nothing here answers or calls.
+// The dictionary learns an interface from its header. This source includes all of them, so that
+// each is known by name once the library is loaded.
 
 #include "product/interfaces/KIVPrdInterfaces.h"

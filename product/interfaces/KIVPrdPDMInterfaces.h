@@ -1,7 +1,7 @@
 #pragma once
 
-// Interfaces that belong to the data-management side. The module publishes their identifiers and
-// handles, and neither answers nor calls them.
+// Interfaces that belong to data management. The module publishes their identifiers and handles,
+// but neither answers nor calls them.
 
 #include "platform/system/KIVBaseUnknown.h"
 

@@ -19,11 +19,12 @@ class KIVPrdPrivateServices {
  public:
   // PrdErrors.cpp
 
-  /// Hands the error to the session's reporter, unless that holds the same message already.
-  /// `object`, which may be null, gives the name shown. The caller keeps its references.
+  /// Reports the error to the user through the session's reporter, unless that has the same message
+  /// already. `object` gives the name that is shown, and may be null. The caller keeps its
+  /// references.
   static HRESULT ReportError(KIVBaseUnknown* object, KIVError* error);
 
-  /// Drops the error that is pending under this code, if any; a success has none.
+  /// Removes the pending error with this code, if there is one. A success has none.
   static void ReleaseError(HRESULT code);
 
   // PrdAvailability.cpp. Whether safe save lets a command run: S_OK yes, S_FALSE no, with the rule
@@ -44,16 +45,17 @@ class KIVPrdPrivateServices {
 
   // PrdKnowledgeEvents.cpp
 
-  /// The signature of an event such as "Insert", with a reference; E_FAIL when it is unknown.
+  /// The signature of a knowledge event such as "Insert", with a reference. E_FAIL when it is
+  /// unknown.
   static HRESULT GetKnowledgeEvent(const KIVUnicodeString& name, KIVICkeSignature*& signature);
 
-  /// Raises it on the father's reference, with the component as its argument.
+  /// Raises this event on the father's reference, with the component as its argument.
   static void SendKnowledgeEvent(const KIVIProduct_var& father, const KIVIProduct_var& component,
                                  const KIVICkeSignature_var& signature);
 
   // PrdModificationLog.cpp
 
-  /// Moves a component to another rank among those of its father; 1 is the first.
+  /// Moves a component to another rank among the components of its father; 1 is the first.
   static HRESULT ChangePosition(const KIVIProduct_var& product, int position);
 
   // PrdSoftAssemblies.cpp
@@ -61,26 +63,28 @@ class KIVPrdPrivateServices {
   /// Makes a structure flexible at every level.
   static void MakeSoftAssemblyForProcess(const KIVIProduct_var& root);
 
-  /// The same, but synchronizes connector families instead of registering inverse links.
+  /// Makes a structure flexible at every level. Synchronizes connector families, and does not
+  /// register objects with their targets.
   static void MakeSoftAssemblyWithSmartSynchroForProcess(const KIVIProduct_var& root);
 
   // PrdNameConflicts.cpp
 
-  /// Frees the part numbers that a component being removed brought into its father's document.
+  /// A component is being removed. Frees the part numbers that it has brought into its father's
+  /// document.
   static void RemoveObjectInNameServer(const KIVIProduct_var& father,
                                        const KIVIProduct_var& component, unsigned char recursive);
 
   /// The switch of KIVPrdConflictNameCheckServerice.
   static unsigned char IsConflictPartNumberCheckActivated();
 
-  /// AddComponent with that switch on; it is off afterwards.
+  /// Calls AddComponent with the check for part numbers on, and switches the check off afterwards.
   static HRESULT AddComponentWithConflictPartNumberCheck(KIVIAProducts* products,
                                                          KIVIAProduct* product,
                                                          KIVIAProduct*& component);
 
   // PrdConnectorWatch.cpp
 
-  /// Tells the users of these products' connectors that the geometry changed.
+  /// The geometry of these products has changed. Tells the users of their connectors.
   static void OnGeometryChanged(KIVListValKIVBaseUnknown_var& products);
 
   // PrdConnectorEdits.cpp
@@ -91,7 +95,7 @@ class KIVPrdPrivateServices {
                                   const KIVIPrdObjectPublisher_var& publisher,
                                   const KIVUnicodeString& publicName);
 
-  /// Takes the connector out of its product and out of every connection that uses it.
+  /// Removes the connector from its product, and from every connection that uses it.
   static void DeleteConnector(const KIVIConnector_var& connector);
 
   // PrdConnectorOwners.cpp
@@ -105,12 +109,12 @@ class KIVPrdPrivateServices {
   static void KIVPrdSynchroAllInstances(KIVISpecAttrAccess* feature,
                                         KIVListValKIVBaseUnknown_var* keys, int flag);
 
-  /// The same for those in the feature's own container.
+  /// Does the same for the instances in the feature's own container.
   static void SynchronizeAllInstancesInContainer(const KIVISpecObject_var& feature,
                                                  KIVListValKIVISpecAttribute_var* attributes);
 
-  /// Completes a container that was opened without synchronization, and registers the providers of
-  /// its document.
+  /// Finishes opening a container that was opened without synchronization. Also registers the
+  /// providers of its document.
   static void Compute(const KIVIContainer_var& container);
 
   // PrdWalks.cpp
@@ -124,7 +128,7 @@ class KIVPrdPrivateServices {
 
   static HRESULT ProductIsInAScene(const KIVIProduct_var& product, unsigned char& inScene);
 
-  /// Appends, once each, the documents that point at this one, directly or not.
+  /// Appends all documents that point at this one, directly or through others, each once.
   static void GetAllPointingDocsList(KIVListPtrKIVDocument& documents, KIVDocument* document);
 
   // PrdSwitches.cpp

@@ -23,9 +23,9 @@ class KIVIIconProvider : public virtual KIVBaseUnknown {
   virtual HRESULT GetIcon(KIVBaseUnknown* object, KIVUnicodeString& icon) = 0;
 };
 
-/// Can forbid that the user cuts or deletes an object through the clipboard (KIVSpecClipboard). A
-/// program that calls KIVIAProducts::Remove decides for itself and is not asked about. Who has to
-/// refuse every removal subscribes to KIVTransactionEnd and throws: that takes the command back.
+/// Can forbid that the user cuts or deletes an object through the clipboard (KIVSpecClipboard). It
+/// is not asked when a program calls KIVIAProducts::Remove. To refuse every removal, subscribe to
+/// KIVTransactionEnd and throw: this takes the command back.
 KIV_INTERFACE(KIVIPrdDeleteProvider, "{91BE5E5C-0CBE-4BDB-A125-B8CFEC1CD0A3}")
 class KIVIPrdDeleteProvider : public virtual KIVBaseUnknown {
  public:
@@ -59,7 +59,7 @@ class KIVIPrdTypeProvider : public virtual KIVBaseUnknown {
 KIV_INTERFACE(KIVICtxMenuProvider, "{D1B1D2BE-6F5A-11D4-904C-000629EE4844}")
 class KIVICtxMenuProvider : public virtual KIVBaseUnknown {};
 
-/// Identifies providers that follow the activation of objects; the module calls nothing on them.
+/// Marks providers that follow the activation of objects. The module calls no operation of it.
 KIV_INTERFACE(KIVIPrdUIActivateProvider, "{00C7AB87-4FFA-4B94-B886-BE99E5A1E4C0}")
 class KIVIPrdUIActivateProvider : public virtual KIVBaseUnknown {};
 
@@ -67,7 +67,8 @@ class KIVIPrdUIActivateProvider : public virtual KIVBaseUnknown {};
 KIV_INTERFACE(KIVITechnoObjProvider, "{9563D278-C22E-0000-0280-030E2D000000}")
 class KIVITechnoObjProvider : public virtual KIVBaseUnknown {};
 
-/// Gives a document another editor than the standard one. Asked of its root product.
+/// Gives a document another editor than the standard one. The root product of the document is asked
+/// for it.
 KIV_INTERFACE(KIVIPrdSchematicInit, "{ED8D652E-8994-11D4-8C01-006094EB54DF}")
 class KIVIPrdSchematicInit : public virtual KIVBaseUnknown {
  public:

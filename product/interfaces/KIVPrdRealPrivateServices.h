@@ -20,14 +20,14 @@ class KIVPrdRealPrivateServices {
  public:
   // PrdSoftAssemblies.cpp
 
-  /// Tells the connectors below `assembly` that `product` is flexible now. S_FALSE when there are
+  /// `product` has become flexible. Tells the connectors below `assembly`. S_FALSE when there are
   /// none.
   static HRESULT RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(
       const KIVIProduct_var& product, const KIVIProduct_var& assembly);
 
   // PrdCycles.cpp
 
-  /// 1 when `top` or a product below it has one of these references.
+  /// Returns 1 when the reference of `top`, or of a product below it, is in this list.
   static unsigned char CyclicityBetweenProducts(KIVListValKIVBaseUnknown_var* references,
                                                 const KIVIProduct_var& top);
 
@@ -39,14 +39,14 @@ class KIVPrdRealPrivateServices {
   // PrdPresence.cpp
 
   /// Whether the product may be shown. `through` receives the product whose instances are shown
-  /// with it, normally its reference.
+  /// together with it, normally its reference.
   static unsigned char ConnectAndVisualizeAutorized(const KIVIProductInSession_var& product);
   static unsigned char ConnectAndVisualizeAutorized(const KIVIProductInSession_var& product,
                                                     KIVIProduct_var& through);
 
   // PrdVisualization.cpp and PrdVirtualReps.cpp
 
-  /// Takes a graphic representation out of a bag and, when no other bag holds it, disconnects its
+  /// Removes a graphic representation from a bag. When no other bag has it, also disconnects its
   /// object from the father.
   static HRESULT DisconnectVisu(KIVBaseUnknown* father, KIV3DBagRep* bag, KIVRep* rep,
                                 const KIVI3DGeoVisu_var& visu);
@@ -63,8 +63,8 @@ class KIVPrdRealPrivateServices {
   /// A copy of the session's table of virtual representations; the records are shared.
   static KIVHashTabKIVPrdVirtualRepAssociation GetVirtualRepHTab();
 
-  /// Removes the product's record from that table; with `restore`, "Default" is activated
-  /// again. E_FAIL when there is none.
+  /// Removes the virtual representation of the product; with `restore`, activates "Default" again.
+  /// E_FAIL when there is none.
   static HRESULT CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
                                                unsigned char restore);
 
@@ -82,7 +82,7 @@ class KIVPrdRealPrivateServices {
                                               const KIVIProduct_var& context,
                                               KIVBaseUnknown*& connector);
 
-  /// The same for a virtual connector, as its product and its object.
+  /// Does the same for a virtual connector, which is answered as its product and its object.
   static HRESULT FindRightVirtualConnectorForContext(const KIVIPrdContextInput_var& input,
                                                      const KIVIProduct_var& context,
                                                      KIVIConnectable*& connectable,
@@ -93,13 +93,13 @@ class KIVPrdRealPrivateServices {
 
   // PrdRemoval.cpp
 
-  /// Removes a reference, and the local references below it, when they have no instance left. The
-  /// root of a document stays.
+  /// Removes a reference that has no instance left, and then the same for the local references
+  /// below it. The root of a document is never removed.
   static void DeleteLocalRef(const KIVIProduct_var& reference, unsigned char force);
 
   // PrdWalks.cpp
 
-  /// The storage name that the document would have under this file name.
+  /// The storage name that the document would get with this file name.
   static KIVUnicodeString ComputePossiblePath(KIVDocument* document,
                                               const KIVUnicodeString& fileName);
 
@@ -108,7 +108,8 @@ class KIVPrdRealPrivateServices {
 
   // PrdSwitches.cpp
 
-  /// Whether a container that starts converts its broken products. Starts off.
+  /// Whether a container that starts converts products whose references are missing. Off by
+  /// default.
   static unsigned char MustConvertBroken();
   static void SetConvertBroken(unsigned char on);
 };

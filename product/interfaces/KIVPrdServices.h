@@ -19,11 +19,11 @@ class KIVPrdServices {
  public:
   // PrdIterators.cpp
 
-  /// The feature itself, then its instances at every level. The caller deletes the iterator.
+  /// Lists the feature itself, then its instances at every level. The caller deletes the iterator.
   /// E_INVALIDARG for null.
   static HRESULT GetAllInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
 
-  /// The same, for the stored features alone.
+  /// Lists the stored ones among these features.
   static HRESULT GetAllConcreteInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
 
   // PrdRoots.cpp
@@ -59,13 +59,13 @@ class KIVPrdServices {
 
   // PrdComponentsFromDocuments.cpp
 
-  /// A new reference in the father's document that stands for the identified one, without loading
+  /// Makes a new reference in the father's document that stands for this document, without loading
   /// it.
   static HRESULT CreateLocalRefLinkedToDocId(KIVIDocId* id, KIVIProduct* father,
                                              KIVIProduct*& reference);
 
-  /// Such a reference, and `count` instances of it below the father, as the father's reference
-  /// holds them. ProcessVisuAfterAdd shows them.
+  /// Makes such a reference, and `count` components of it below the father. They are answered as
+  /// the father's reference stores them. Call ProcessVisuAfterAdd to show them.
   static HRESULT AddComponentFromDocId(KIVIDocId* id, KIVIProduct* father, int count,
                                        KIVListValKIVBaseUnknown_var*& components);
 
@@ -93,17 +93,18 @@ class KIVPrdServices {
 
   // PrdConnectorEdits.cpp
 
-  /// The same by a path, with the names that components and publications have today.
+  /// Makes a connector from a path that contains the present names of components and publications.
   static HRESULT CreateConnectorByLink(const KIVIProduct_var& product,
                                        const KIVUnicodeString& technoPath,
                                        KIVIConnector_var& connector);
 
   // PrdConnectors.cpp
 
-  /// Whether both designate one object through one product. Two nulls are the same.
+  /// Whether both connectors have the same target, shown by the same product. Two nulls are the
+  /// same.
   static unsigned char AreSameConnectors(KIVIConnector* first, KIVIConnector* second);
 
-  /// What the connector designates; E_FAIL when that is out of reach.
+  /// The target of the connector. E_FAIL when it is not loaded.
   static HRESULT GiveReferenceObject(const KIVIConnector_var& connector,
                                      KIVILinkableObject_var& object);
 
@@ -132,7 +133,7 @@ class KIVPrdServices {
   /// The selected objects that answer the interface, in a new list; may be null.
   static KIVListValKIVBaseUnknown_var* GetCSOList(const char* interfaceName);
 
-  /// The part numbers of the products among them, in one text.
+  /// The part numbers of all products in the selection, in one text.
   static KIVUnicodeString GetCSOListNames(KIVListValKIVBaseUnknown_var* selection);
 
   // PrdHash.cpp
@@ -146,7 +147,7 @@ class KIVPrdServices {
   /// leads up in one.
   static HRESULT CheckForbiddenSymbols(const KIVUnicodeString& name);
 
-  /// The same; also tells whether the name begins with a blank.
+  /// Does the same check. Also tells whether the name begins with a blank.
   static HRESULT CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeString& name,
                                                        unsigned char& initialSpace);
 
@@ -160,13 +161,13 @@ class KIVPrdServices {
   /// Renames a pasted reference whose part number is taken to "Copy (n) of …".
   static HRESULT ComputePartNumberForCCP(const KIVIProduct_var& product);
 
-  /// Names a document that was never saved after the part number of its root.
+  /// Names a document that was never saved after the part number of its root product.
   static HRESULT PutStorageNameFromPartNumber(const KIVIProduct_var& product,
                                               const KIVUnicodeString& partNumber);
 
   // PrdTimeStamps.cpp
 
-  /// When the instance or its position last changed; time 0 for null.
+  /// The time of the last change of the instance or its position; 0 for null.
   static KIVTime GetPartInstanceTS(KIVIProduct* instance);
 
   // KIVPrdUpdateListener.cpp

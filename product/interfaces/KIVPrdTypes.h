@@ -10,7 +10,8 @@
 /// How much of a structure is loaded: tessellated shapes only, or the designs themselves.
 enum workMode { WM_DEFAULT = 0, WM_VISUALIZATION = 1, WM_DESIGN = 2 };
 
-/// The mode of a call that names none: visualization while the shape cache is on, else design.
+/// The mode for calls that do not give one: visualization while the shape cache is on, otherwise
+/// design.
 workMode KIVIProductContext_defaultWorkMode();
 
 enum PrdShapeStatus { PrdShapeUnset = 0, PrdShapeInactive = 1, PrdShapeActive = 2 };
@@ -23,7 +24,7 @@ enum KIVPrdVersionInfo {
   KIVPrdVersion3 = 3
 };
 
-/// What a product is, as far as it has been found out.
+/// Whether a product is a reference or an instance, as far as this is known.
 enum KIVPrdReferenceFlag {
   PrdFlagInstanceWithoutReference = 0,
   PrdFlagNotComputed = 1,
@@ -42,14 +43,14 @@ enum KivProductSource {
 /// Chooses the default name of a new product.
 enum KIVAsmPieceType { KIVAsmProductPiece = 0, KIVAsmPartPiece = 1 };
 
-/// Whose times enter the stamp that a drawing keeps of a structure.
+/// Whose time stamps count for the drawing of a structure.
 enum PrdDrawingUpdateStamp_Mode { PrdStampStructure = 0, PrdStampRepresentations = 1 };
 
 // Assembly errors
 
 class KIVAsmError;
 
-/// What a query does with the error that it answers.
+/// What happens to an error after it was read.
 enum KIVAsmErrorMode {
   KIVAsmErrorModeKeep = 0,
   KIVAsmErrorModeRemove = 1,
@@ -63,7 +64,8 @@ enum KIVAsmErrorSeverity {
   KIVAsmErrorSevere = 3
 };
 
-/// 0 to 40 come from the message catalog; 41 is the built-in "no such error".
+/// The number of an error: 0 to 40 are in the message catalog; 41 is the built-in error "no such
+/// error".
 using KIVAsmErrorId = int;
 using KIVAsmErrorHandler = void (*)(KIVAsmError*);
 
@@ -145,7 +147,7 @@ enum PrdTreeFilter {
 /// The three queues of the connector event dispatcher.
 enum DispatchType { PrdGeometryChanged = 0, PrdReconnectOrGo = 1, PrdUnfreeze = 2 };
 
-/// What a connector tells those who use it.
+/// The events that a connector reports to its users.
 enum PrdConnectorWarning {
   PrdWarnGeometryChanged = 1,
   PrdWarnConnectorRemoved = 2,
@@ -169,10 +171,10 @@ enum KIVPrsVirtualLinkState {
   KIVVirtualLinkResolved = 2
 };
 
-/// Whether a link is in step with the geometry that it points at.
+/// Whether the geometry has changed since a link has seen it last.
 enum KIVPrsGeoSynchroState { PrsGeoNotComputed = 0, PrsGeoNotInStep = 1, PrsGeoInStep = 2 };
 
-/// What KIVGeoSynchronizeAdapter remembers of its last check; not the numbers that callers get.
+/// The last result of KIVGeoSynchronizeAdapter. Callers get other numbers.
 enum KIVPrsGeoInternalState {
   PrsGeoNotChecked = 0,
   PrsGeoSame = 1,

@@ -18,7 +18,8 @@ int StampOf(KIVIProduct* instance) {
   return static_cast<int>(KIVPrdServices::GetPartInstanceTS(instance).GetTimeInSeconds());
 }
 
-/// A publication is followed on the reference of its product, where it is edited.
+/// The publication in the reference of its product. Edits are made there, so the link follows that
+/// one.
 KIVBaseUnknown_var OnReference(const KIVBaseUnknown_var& pointed) {
   const KIVIPrdPublication_var publication(pointed);
   const KIVIProduct_var product = PrdPublisherOf(publication);

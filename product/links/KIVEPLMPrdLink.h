@@ -6,12 +6,13 @@
 KIV_DECLARE(KIVEPLMPrdLink)
 
 /// The product link of applications (KIVIPrdAppFactory). It goes out of date with any change of an
-/// instance on its path, not only with a move; and not at all while its father holds it.
+/// instance on its path, and not only when one moves. It is always up to date while its father
+/// holds it.
 class KIVEPLMPrdLink final : public KIVEPrdLink, public KIVIPrdPointingProperties {
   KIV_CLASS(KIVEPLMPrdLink)
 
  public:
-  /// Whether its father owns it in an attribute that takes no part in the update.
+  /// Whether the father owns the link in an attribute that does not take part in the update.
   unsigned char IsHeldByFather();
 
   HRESULT GetPointingProperties(unsigned mask, unsigned& value) override;

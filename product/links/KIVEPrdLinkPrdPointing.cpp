@@ -8,7 +8,7 @@
 #include "product/links/KIVEPLMPrdLink.h"
 #include "product/model/PrdQueries.h"
 
-/// Sets and reads the target of a PLM link, whatever its kind.
+/// Sets and reads the target of a KIVEPLMPrdLink, of any kind.
 class KIVEPrdLinkPrdPointing final : public KIVIPrdPointing {
   KIV_CLASS(KIVEPrdLinkPrdPointing)
 

@@ -26,8 +26,8 @@ HRESULT FailsWhenEmpty(const List* list) {
 
 }  // namespace
 
-/// A plain connection seen as its own links manager: its connector families are the roles. They are
-/// changed through KIVIConnection, not here.
+/// Shows a plain connection as its own links manager, with its connector families as roles. To
+/// change them, use KIVIConnection.
 class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLinks {
   KIV_CLASS(KIVEPrdSimpleConnection)
 

@@ -16,14 +16,15 @@
 #include "product/model/PrdLists.h"
 #include "product/pointing/PrdConnectionRelay.h"
 
-// A role only points. Its values are owned by the manager's base feature, a product connection, in
-// "_Links" or "_Connections". A connection that somebody else owns is kept through a holder.
+// A role only points at its values. The base feature of the manager, a product connection, owns
+// them in "_Links" or "_Connections". A connection that another feature owns is put into a holder
+// there.
 
 namespace {
 
 using Objects = KIVListValKIVBaseUnknown_var;
 
-/// What a holder answers when it is asked to give up its only connection.
+/// Returned for a holder that would lose its only connection.
 constexpr int kLastOfHolder = -1;
 
 bool IsList(KIVISpecAttrKey* key) { return key->GetType() == tk_list; }
@@ -50,7 +51,7 @@ int RemoveExtensions(KIVBaseUnknown* value) {
 /// Deletes a value of an owned list; answers the number of removals, its extensions included.
 int DeleteValue(KIVISpecAttrAccess* owner, KIVISpecAttrKey* list, KIVBaseUnknown* value) {
   const int removals = RemoveExtensions(value) + 1;
-  (void)owner->RemoveSpecObject(list, value);  // it has left its role already
+  (void)owner->RemoveSpecObject(list, value);  // the role no longer points at it
   return removals;
 }
 
@@ -69,7 +70,7 @@ KIVISpecObject_var BaseOf(KIVBaseUnknown* manager) {
   return extension ? extension->GetExtendedFeature() : nullptr;
 }
 
-/// One role of one manager. False when the role is not declared, or is no attribute that points at
+/// One role of a manager. Converts to false when the role is not declared, or does not point at
 /// features.
 class StoredRole {
  public:
@@ -87,7 +88,7 @@ class StoredRole {
   bool TakesSeveral() const { return IsList(m_key); }
   bool HoldsSeveral() const { return m_attributes->GetListSize(m_key) > 1; }
 
-  /// Empty for a list role.
+  /// The value of a role that holds one value; empty for a list.
   KIVISpecObject_var Single() const { return m_attributes->GetSpecObject(m_key); }
 
   bool Holds(KIVBaseUnknown* value) const {
@@ -96,7 +97,7 @@ class StoredRole {
 
   Objects Values() const { return TakeList(m_key ? m_attributes->ListValues(m_key) : nullptr); }
 
-  /// Where new values are made.
+  /// The factory of the container in which new values are made.
   KIVIAsmPiecesFactory_var Factory() const {
     const KIVISpecObject_var base = Base();
     const KIVISpecObject_var father = base->GetFather();
@@ -120,8 +121,8 @@ class StoredRole {
     return S_OK;
   }
 
-  /// Takes a value that the role holds out of it and deletes it; answers the number of removals.
-  /// In this order: a deleted feature would leave a null entry behind.
+  /// Removes a value from the role, then deletes it; returns the number of removals. Deleted first,
+  /// the value would leave a null entry in the role.
   int Remove(KIVBaseUnknown* value) const {
     while (HoldsSeveral() && Holds(value)) {
       if (FAILED(m_attributes->RemoveSpecObject(m_key, value))) return 0;
@@ -310,7 +311,8 @@ int KIVPrdManagerAdapter::RemovePrdLink(const KIVUnicodeString& name, KIVIPrdLin
   }
   const StoredRole role(GetImpl(), name, kPrdKeys.PRDCONNECTION_Links);
   if (!role || !role.Holds(link)) return 0;
-  const bool listStays = role.HoldsSeveral();  // then the entry counts as a removal of its own
+  // the entry in the list then counts as one more removal
+  const bool listStays = role.HoldsSeveral();
   const int removals = role.Remove(link);
   return removals > 0 && listStays ? removals + 1 : removals;
 }

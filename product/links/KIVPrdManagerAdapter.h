@@ -7,8 +7,8 @@
 
 KIV_DECLARE(KIVPrdManagerAdapter)
 
-/// Keeps links and connections by role in the attributes of a manager feature. One base serves both
-/// interfaces; a derived class is tied to the one it answers.
+/// Stores links and connections by role, in the attributes of a manager feature. This is the base
+/// for both interfaces; a derived class is tied to one of them.
 class KIVPrdManagerAdapter : public KIVIPrdLinks, public KIVIPrdConnections {
   KIV_CLASS(KIVPrdManagerAdapter)
 

@@ -8,7 +8,7 @@ KIV_DECLARE(KIVIContainer)
 /// Finds what a link should point at.
 class KIVPrsLinkServices {
  public:
-  /// The publication of `pointed`, or a virtual connector on it, as `pointing` sees it; S_FALSE and
+  /// The publication of `pointed`, or a virtual connector on it, as `pointing` sees it. S_FALSE and
   /// an empty handle when there is neither.
   static HRESULT ReturnPublicationOrConnector(KIVBaseUnknown* pointing, KIVILinkableObject* pointed,
                                               KIVBaseUnknown_var& result);
@@ -21,11 +21,11 @@ class KIVPrsConnectServices {
   void InvalidateTimeStampsOfDisconnectedPrdLinks(KIVIPrdConnection* connection);
 };
 
-/// Whether the link still reaches its target.
+/// Whether the link reaches its target.
 bool IsLinkConnected(KIVIPrdLink_var link);
 
 /// Puts the link out of date with every product on its path.
 void InvalidateModifierStamps(KIVIPrdLink_var link);
 
-/// Every product link of a container follows its path, which registers it with its target.
+/// Calls PrdFollowPath for each product link of a container, which registers it with its target.
 void PrdInitPrdLinksLM(KIVIContainer_var& container);

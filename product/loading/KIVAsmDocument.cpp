@@ -102,7 +102,7 @@ unsigned char KIVAsmDocument::QueryGetData(const KIVUnicodeString& format) {
   return ListFormats().Locate(format) != 0;
 }
 
-// The session keeps an editor, under its document, until it is closed.
+// The document's editor. The session keeps it until it is closed.
 KIVFrmEditor* KIVAsmDocument::GetEditor() {
   KIVDocument* const document = Document();
   if (document->IsNull()) return nullptr;

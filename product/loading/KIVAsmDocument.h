@@ -14,7 +14,7 @@
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIPrdDocRoot.h"
 
-/// What makes a document of the type "KIVProduct" an assembly. For this folder alone.
+/// Makes a document of the type "KIVProduct" an assembly. For this folder alone.
 class KIVAsmDocument final : public KIVInit,
                              public KIVIDocRoots,
                              public KIVIPrdDocRoot,
@@ -54,7 +54,8 @@ class KIVAsmDocument final : public KIVInit,
 
  private:
   KIVDocument* Document() const { return dynamic_cast<KIVDocument*>(GetImpl()); }
-  /// Looked for in the root container when it is not known. Empty when there is none.
+  /// The root product. Searched in the root container when it is not known yet; empty when there is
+  /// none.
   KIVIProduct_var Root();
 
   // KIVAsmDocumentStartUp.cpp
@@ -74,8 +75,8 @@ class KIVAsmDocument final : public KIVInit,
 
   KIVIProduct_var m_root;
   unsigned char m_isSynchronized = 0;
-  /// Of the components that this undo or redo touches, as they were before it.
+  /// The components that the current undo or redo changes, and whether each was hidden before it.
   std::unordered_map<KIVBaseUnknown_var, bool> m_wasHidden;
-  /// Those whose own bag it touches, where the position is stored.
+  /// The components whose own bag the current undo or redo changes. The bag stores their position.
   KIVListValKIVBaseUnknown_var m_withBags;
 };

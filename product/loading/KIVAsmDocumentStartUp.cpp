@@ -1,5 +1,5 @@
-// The start-up of a product document, new or loaded. Start-ups nest: following a link opens another
-// document, whose start-up runs inside this one.
+// The start-up of a product document, new or loaded. A start-up follows links and so opens other
+// documents, whose start-ups run inside it.
 
 #include <unordered_set>
 
@@ -49,7 +49,8 @@ namespace {
 struct StartUps {
   int depth = 0;
   bool isEnding = false;
-  /// Roots of loaded documents. They wait until all documents that they need are there.
+  /// Root products of loaded documents. They are locked after all documents that they need are
+  /// loaded.
   std::vector<KIVIProduct_var> rootsToLock;
 };
 
@@ -90,8 +91,8 @@ void StartProductContainer(KIVDocument* document, const KIVIContainer_var& conta
   error->raise();
 }
 
-/// Follows the link of every active component, also of those below the references that lie in this
-/// document, and each of these once: files may hold rings.
+/// Follows the links of all active components, also of those in other references of this document.
+/// Each reference is visited once, since files may contain rings.
 void OpenDocumentsOfComponents(const KIVIProduct_var& root) {
   std::vector<KIVIProduct_var> here{root};
   std::unordered_set<KIVIProduct_var> known{root};
@@ -111,7 +112,7 @@ void StartApplicativeContainer(KIVDocument* document, const char* name, unsigned
   }
 }
 
-/// Those inside the root container; none while the program itself is starting.
+/// The product containers inside the root container. None while the program itself is starting.
 KIVListValKIVBaseUnknown_var InnerContainers(const KIVIContainer_var& container) {
   if (KIVApplicationStartMode()) return {};
   return container->ListMembersHere("KIVIContainer");
@@ -229,7 +230,7 @@ void KIVAsmDocument::Init(unsigned char creation) {
   EndStartUp();
 }
 
-// The order matters: each phase relies on those before it, and on nothing else.
+// The order of the phases matters: each needs the results of the earlier ones.
 void KIVAsmDocument::StartUp(unsigned char creation) {
   KIVIContainer_var container = GetRootContainer("KIVIContainer");
   const bool isNew = !container;
@@ -242,15 +243,15 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
   const KIVIProduct_var root = Root();
   if (!root) return;
 
-  // There is a root, and its components are known by name.
+  // The root exists, and its components are known by name.
   OpenDocumentsOfComponents(root);
 
-  // Every reference that can be had is there, so values can come from it.
+  // All references that can be found are loaded, so values can be read from them.
   StartInnerContainers(container, root);
   if (!Synchronize(creation)) return;
   PrepareUpdate(root, container, isNew);
 
-  // The structure is complete: others may follow it, and build on it.
+  // The structure is complete. Other documents may use it from here on.
   WatchUndoRedo();
   VerifyProductLinks(Document(), root);
   AddProviders(Document());

@@ -1,5 +1,5 @@
-// What a product document does around an undo or redo: it tells the views of components that were
-// moved, hidden or shown by it, after the records that had to wait for the whole result.
+// A product document and undo: after an undo or redo, it tells the views which components were
+// moved, hidden or shown. This happens after all data is back.
 
 #include <optional>
 
@@ -27,7 +27,8 @@ const KIVListValKIVBaseUnknown_var& Touched(KIVNotification* notification) {
   return features ? *features : kNone;
 }
 
-/// Nothing for what is no live component.
+/// Whether the component is shown or hidden. Empty when the feature is no component, or was
+/// deleted.
 std::optional<KIVShowAttribut> ShowAttribute(const KIVBaseUnknown_var& feature) {
   constexpr int kShowAndPick = 0;
   if (!feature || feature->IsNull() || !feature->IsAKindOf("ASMPRODUCT")) return std::nullopt;
@@ -39,7 +40,8 @@ std::optional<KIVShowAttribut> ShowAttribute(const KIVBaseUnknown_var& feature) 
   return values.GetShowAttr();
 }
 
-/// The record of a move knows only those that were there. What is drawn may have come since.
+/// Moves the drawn instances of a component to their stored positions. The undo record of a move
+/// does not know instances that were drawn later.
 void PlaceAsStored(const KIVISpecObject_var& component) {
   for (const KIVIProduct_var& shown : PrdListVisualizableInstances(component)) {
     const auto view = KIVI3DGeoVisu_var::Existing(shown);
@@ -59,7 +61,8 @@ void KIVAsmDocument::WatchUndoRedo() {
   AddCallback(this, Document(), KIVDocument::BEFORE_UNDO_REDO, &KIVAsmDocument::_OnBeforeUndoRedo);
 }
 
-// A bag that the step makes or takes away is there on one side of it alone.
+// Called before and after an undo or redo: a bag that it makes or removes exists only on one side
+// of it.
 void KIVAsmDocument::NoteBags(KIVNotification* step) {
   if (!PrdIsAnythingOnView()) return;
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
@@ -69,7 +72,7 @@ void KIVAsmDocument::NoteBags(KIVNotification* step) {
   }
 }
 
-// Only a component that the step touches can change, so the others are not looked at.
+// Notes which components are hidden. Only those that the undo or redo changes are asked.
 void KIVAsmDocument::_OnBeforeUndoRedo(const char*, void*, KIVNotification* step, void*, int) {
   m_wasHidden.clear();
   m_withBags.RemoveAll();

@@ -31,7 +31,8 @@ KIVAsmGraphAnd3DWindow::KIVAsmGraphAnd3DWindow(const KIVString& name, KIVBaseUnk
   tree.SetOrderedList(1);
   tree.SetDepth(KIVPrdSettings::AutomaticExpand() ? -1 : 1);
 
-  // A recorded session must pick the same things when it is replayed.
+  // While a session is recorded, every view has the same projection. So the replay picks the same
+  // objects.
   if (KIVRecord::GetMain()) GetViewpoint()->SetProjectionType(0);
 }
 

@@ -18,24 +18,26 @@ class KIVAsmGraphAnd3DWindow : public KIVFrmGraphAnd3DWindow {
 
   /// The copy has duplicates of the controllers, and has registered the root.
   KIVFrmWindow* DuplicateWindow() override;
-  /// Gives back one registration of the root: whoever makes a window owes it one.
+  /// Also releases one registration of the root product. Code that makes a window has to register
+  /// the root.
   void DeleteWindow() override;
   int IsLowlightModeOn() override;
 
   /// Counts the root of the editor's document as visualized once more (KIVPrdServicesUI).
   void RegisterRoot();
 
-  /// Takes a reference. Null, and a controller that is there already, are ignored.
+  /// Adds a controller, and keeps a reference on it. Ignores null and controllers that are there
+  /// already.
   void AddController(KIVPrdVirtualController* controller);
   void RemoveController(KIVPrdVirtualController* controller);
 
-  /// Tells each before it is released, the last one first.
+  /// Tells each controller that it is removed, then releases it. The last one is removed first.
   void RemoveAllControllers();
 
-  /// A new list with one reference for each controller; null when there are none.
+  /// A new list of the controllers, with a reference on each. Null when there are none.
   KIVRawCollPV* ListControllers();
 
-  /// Gives the other window a duplicate of each controller.
+  /// Gives a copy of each controller to the other window.
   void DuplicateListOfControllers(KIVAsmGraphAnd3DWindow* window);
 
  private:

@@ -15,7 +15,7 @@ class KIVAsmPart3DView : public KIVExtIVisu {
   KIV_CLASS(KIVAsmPart3DView)
 
  public:
-  /// Null for a product that is inactive, unresolved, or left out by its scene.
+  /// Null for a product that is inactive, whose reference is missing, or that its scene leaves out.
   KIVRep* BuildRep() override;
   HRESULT BuildRepPath(const KIVPathElement& model, KIVRepPath& path) override;
   /// E_FAIL for an inactive product, and for a path that ends at a reference.
@@ -24,7 +24,8 @@ class KIVAsmPart3DView : public KIVExtIVisu {
   /// PrdGiveVisualChildren, each once.
   KIVListPtrKIVBaseUnknown* GetChildrenList() override;
 
-  /// Changes the bag in place. A new look also reaches the instances that take theirs from here.
+  /// Changes the bag in place. New colours also reach the instances that inherit them from this
+  /// product.
   int ModifyRep(const KIVNotification& notification) override;
   void SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
                               const KIVVisPropertiesValues& values) override;

@@ -176,7 +176,7 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
   HRESULT RemoveExits() override {
     if (const KIVIContainer_var container = this) {
       for (const KIVBaseUnknown_var& member : container->ListMembersHere("KIVIProduct")) {
-        // What was never asked to be a product is not watched.
+        // Members that nobody has used as a product yet are not watched.
         if (const auto product = KIVIProduct_var::Existing(member)) {
           KIVPrdGhostCBManager::RemoveGhostCB(product);
         }

@@ -6,8 +6,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRoots.h"
 
-/// A component can be unloaded when its reference is the root of a document, and no
-/// product-lifecycle host stores that.
+/// Tells which components can be unloaded: those whose reference is the root of a document, unless
+/// product-lifecycle management stores that document.
 class KIVEPrdFmuUnloadFilterImpl final : public KIVIFmuUnloadFilter {
   KIV_CLASS(KIVEPrdFmuUnloadFilterImpl)
 

@@ -1,5 +1,5 @@
-// Whether a component is active. The state is stored once, on the component of the father's
-// reference, and its copies inherit it; the extension caches it for those that are asked.
+// Whether a component is active. This is stored on the component of the father's reference, and its
+// copies inherit it. The extension remembers the answer for components that were asked.
 
 #include <memory>
 #include <optional>
@@ -44,8 +44,9 @@ bool IsActiveBelow(const KIVBaseUnknown_var& child, bool isFatherActive) {
   return isFatherActive && KIVPrdGhostServices::GetStoredState(child).value_or(true);
 }
 
-/// Null when the product has no component that answers the interface. Files that were edited apart
-/// may hold each other: the component that closes such a ring is a leaf, which ends every walk.
+/// The components of a product that answer the interface. Null when there are none. Two files can
+/// contain each other when they were edited separately. The component that closes such a ring
+/// counts as having no components, so that every walk ends.
 std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, bool isActive,
                                         bool includeInactive, const char* interfaceName) {
   if (KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(product))) return nullptr;
@@ -78,7 +79,7 @@ void AppendAllComponents(const KIVISpecAttrAccess_var& product, bool isActive, b
   all->Append(*children);
 }
 
-/// The components that exist in memory. A copy that is made later finds its state by itself.
+/// Visits the components that exist in memory. A copy that is made later reads its state itself.
 template <class Visit>
 void ForEachExistingChild(const KIVIProduct_var& product, Visit visit) {
   const auto visitProduct = [&](const KIVIPrdGhostInSession_var& child) {
@@ -93,7 +94,8 @@ void ForEachExistingChild(const KIVIProduct_var& product, Visit visit) {
   }
 }
 
-/// Tells the father's views that the product came or went, then the same of what is active in it.
+/// Tells the father's views that the product is shown or hidden, then does the same for its active
+/// components.
 void ShowOrHide(const KIVIProduct_var& product, bool show) {
   const KIVIProductInSession_var father(product->GetFatherProduct());
   if (!father) return;
@@ -131,8 +133,9 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     if (m_inStructure && !m_isProvisional) return *m_inStructure;
     const KIVIPrdGhost_var father(KIVIProduct_var(this)->GetFatherProduct());
     const bool isActive = IsActive() && (!father || father->IsActiveInStructure());
-    // "Inactive" is not kept: it may change with a father, of which this product is not told.
-    // Nor is anything during a replay, where a product may not have its father yet.
+    // Only "active" is remembered. A product that is inactive because of its father is not told
+    // when the father becomes active. During an undo or redo nothing is remembered, since a product
+    // can be without its father then.
     m_inStructure =
         isActive && m_own && !KIVSpecGetUndoRedoMode() ? std::optional(true) : std::nullopt;
     return isActive;
@@ -180,7 +183,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
                          [&](auto& child) { child->SetActivatedInSession(value, recursive); });
   }
 
-  // The answer is final: during an undo it comes before the stored value is back.
+  // Sets the remembered state. During an undo this comes before the stored value is restored, so
+  // the stored value is not read.
   void SetStateCache(int value) override {
     m_own = value < 0 ? std::nullopt : std::optional(value != 0);
     m_isProvisional = false;
@@ -209,7 +213,7 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     m_own = KIVPrdGhostServices::GetStoredState(this);
     if (m_own) return;
 
-    // Never set, or stored in a document that is out of reach for now.
+    // No state is stored, or it is stored in a document that is not loaded.
     const KIVIProduct_var product(this);
     if (!KIVSessionState<RecomputeSwitch>().isOn ||
         IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(this))) {
@@ -230,8 +234,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     const HRESULT result = KIVPrdGhostServices::StoreState(storing, isActive);
     KIVPrdGhostServices::ManageFlagSession(this, storing, isActive);
 
-    // The record's undo gives the opposite state, which is wrong where nothing changed. This
-    // occurrence may be gone by then.
+    // Undoing the record would switch the component, which is wrong when its state has not changed.
+    // The record is made for the stored component, since this copy can be deleted before the undo.
     if (wasActive != isActive) {
       PrdRecordForUndo<KIVPrdGhostModification>(storing, storing, isActive);
     }

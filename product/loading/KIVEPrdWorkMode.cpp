@@ -1,5 +1,5 @@
-// The two work-mode interfaces of a product. Their ChangeWorkMode differ only in how the text is
-// passed, so each needs a class of its own.
+// The two work-mode interfaces of a product. Both have an operation ChangeWorkMode, with different
+// arguments, so one class cannot answer both.
 
 #include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVIProdWorkMode.h"

@@ -18,7 +18,7 @@
 
 namespace {
 
-/// The document that a component brings along: its reference's own, or that of its shape.
+/// The document that is loaded with a component: the one of its reference, or that of its shape.
 KIVDocument* DocumentBehind(const KIVIProduct_var& component) {
   const KIVIProduct_var reference = component->GetReferenceProduct();
   if (!reference) return nullptr;

@@ -9,8 +9,9 @@
 
 class KIVMarshalArchive;
 
-/// A record that takes nothing back: its undo only marks it, and its redo runs the operation once
-/// more. One that was read from the log is marked. What cannot be run again is skipped in silence.
+/// A record of the auto-save log. An undo only marks it as undone, and a redo runs its operation
+/// again. A record that was read from the log starts as undone. An operation that is no longer
+/// possible is skipped.
 class KIVPrdAutoSaveRecord : public KIVSpecModification {
  public:
   void mRedo(int, KIVSetSpec&) override { Redo(); }
@@ -33,8 +34,8 @@ class KIVPrdAutoSaveRecord : public KIVSpecModification {
   bool m_isUndone = false;
 };
 
-/// A component was replaced, by a product or by a file. Log it before the replace, while the
-/// component is there to be named.
+/// A component was replaced by a product or by a file. Log it before the replacement, since the
+/// record names the old component.
 class KIVPrdModReplace : public KIVPrdAutoSaveRecord {
   KIV_CLASS(KIVPrdModReplace)
 
@@ -86,8 +87,10 @@ class KIVPrdModUnload : public KIVPrdAutoSaveRecord {
   void RunAgain() override;
 };
 
-/// A feature as a field of the log: a length, and that many bytes that name it. None has length 0.
+/// Writes a feature into the log: a length, and as many bytes that name the feature. Null has
+/// length 0.
 void PrdWriteFeature(KIVMarshalArchive& archive, const KIVBaseUnknown* feature);
 
-/// Opens the feature's document when need be. Empty for none, and for one that is not to be found.
+/// Reads a feature from the log, and opens its document if need be. Empty when the log has none
+/// there, or when it cannot be found.
 KIVBaseUnknown_var PrdReadFeature(KIVMarshalArchive& archive);

@@ -27,7 +27,7 @@ KIVIDocId_var FirstDocumentOf(const KIVIPrsRep_var& representation) {
   return PrdFirstOf(TakeList(representation ? representation->ListDocIds() : nullptr));
 }
 
-/// Those on view of the product that owns the representation's bag, and its instances.
+/// The product that has the representation, and its instances, as far as a view shows them.
 std::vector<KIVIProduct_var> ShownOwners(const KIVISpecObject_var& representation) {
   const KIVISpecObject_var bag = representation ? representation->GetFather() : nullptr;
   return PrdListVisualizableInstances(bag ? bag->GetFather() : nullptr);

@@ -7,8 +7,8 @@
 
 KIV_DECLARE(KIVPrdDocListener)
 
-/// Holds the opens of several documents together, and looks after representations that wait for
-/// their shape. All else that an open brings is PrdArrivals.
+/// Joins the opens of several documents into one. Also shows representations that wait for the
+/// document of their shape. PrdArrivals does all other work after an open.
 class KIVPrdDocListener : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdDocListener)
 
@@ -20,8 +20,8 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   void AddPrdRep(KIVBaseUnknown_var representation, PrdRepState state);
   void RemPrdRep(KIVBaseUnknown_var representation);
 
-  /// From the next open on, all share one end, which comes with the removal. Adding twice does no
-  /// harm.
+  /// From the next open on, all opens share one end, which comes with RemoveCBOnStartOpen. A second
+  /// call has no effect.
   void AddCBOnStartOpen();
   void RemoveCBOnStartOpen();
 
@@ -35,7 +35,7 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   KIVListValKIVBaseUnknown_var m_reps;
   std::unordered_map<KIVBaseUnknown_var, PrdRepState> m_repStates;
   int m_startOpenCallback = 0;
-  bool m_holdsOpen = false;  ///< From its KIVStartOpen to its KIVEndOpen.
+  bool m_holdsOpen = false;  ///< Between its own KIVStartOpen and KIVEndOpen.
 };
 
 /// The session's listener (borrowed); null when there is none and `create` is 0.

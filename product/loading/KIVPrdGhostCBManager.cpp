@@ -15,8 +15,8 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdDocumentProviders.h"
 
-/// Nearly every component is watched, so the watch costs a component nothing: one subscription
-/// hears the attribute on all features, and it is the few that were taken out that bear a mark.
+/// Marks a component whose activation is not watched. Nearly all components are watched, by one
+/// subscription for all of them. So only the few others need an extension.
 KIV_DECLARE(KIVIPrdUnwatched)
 KIV_INTERFACE(KIVIPrdUnwatched, "")
 class KIVIPrdUnwatched : public virtual KIVBaseUnknown {

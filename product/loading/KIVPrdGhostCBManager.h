@@ -11,7 +11,8 @@ class KIVPrdGhostCBManager {
   static void RemoveGhostCB(KIVIProduct* product);
 };
 
-/// Gives a removed component its activation callback back, and takes it away again.
+/// Undo record: a component was removed, and its activation is no longer watched. An undo watches
+/// it again.
 class KIVPrdLifeCycleModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVPrdLifeCycleModification)
 

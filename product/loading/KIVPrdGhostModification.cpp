@@ -1,4 +1,5 @@
-// How a change of activation reaches the session, when it is made and when it is replayed.
+// What happens in the session when a component is activated or deactivated, by the user or by an
+// undo.
 
 #include "product/loading/KIVPrdGhostModification.h"
 
@@ -23,7 +24,7 @@ KIVIPrdGhostInSession_var NearestInactiveAncestor(const KIVIProduct_var& product
   return ancestor;
 }
 
-/// All that a change of state means for the session, except for what is on view.
+/// Updates everything that depends on the state of a component, except the views.
 void FollowState(const KIVISpecObject_var& storingInstance, bool isActive) {
   if (!storingInstance) return;
   PrdForEachInstance(storingInstance, [&](const KIVBaseUnknown_var& instance) {
@@ -32,13 +33,15 @@ void FollowState(const KIVISpecObject_var& storingInstance, bool isActive) {
   });
   PrdForEachInstance(storingInstance, [&](const KIVBaseUnknown_var& instance) {
     const KIVIPrdGhostInSession_var occurrence(instance);
-    // Below an inactive ancestor it stays out of the structure.
+    // A component below an inactive father stays outside the structure, even if it is active
+    // itself.
     const bool isInStructure = isActive && !NearestInactiveAncestor(instance);
     occurrence->SetActivatedInSession(isInStructure, /*recursive=*/1);
     if (isInStructure) occurrence->PropagateInactivation();
   });
   if (isActive) (void)PrdResumePaths(PrdListPathsInto({storingInstance}));
-  // A link whose path ended before an inactive component would miss the next rename of that one.
+  // Some paths ended at the father while the component was inactive. They are followed again, so
+  // that they hear of its next rename.
   if (isActive) PrdFollowPathsThatMiss({storingInstance});
 }
 

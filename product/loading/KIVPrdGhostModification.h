@@ -5,9 +5,9 @@
 
 KIV_DECLARE(KIVPrdGhostModification)
 
-/// Undo record: a component was activated or deactivated. What was switched along with it has a
-/// record of its own. The session follows at once, for other records rely on it; the views follow
-/// when all data is back, for what they show may depend on any of it.
+/// Undo record: a component was activated or deactivated. Objects that were switched with it have a
+/// record of their own. The session is updated at once, since other records need it. The views are
+/// updated after all data is back, since they may show any of it.
 class KIVPrdGhostModification : public KIVPrdModification {
   KIV_CLASS(KIVPrdGhostModification)
 

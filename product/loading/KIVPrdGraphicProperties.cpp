@@ -1,5 +1,5 @@
-// Colour, visibility and the like. A product has the properties of its scene, else its own, else
-// those of what it was made from.
+// Colour, visibility and similar properties. Those of the scene count first, then those of the
+// product itself, then those of its references.
 
 #include "platform/document/KIVIDocId.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -33,7 +33,8 @@ HRESULT ReadScene(KIVBaseUnknown* product, KIVVisPropertiesValues& values, KIVVi
   return scene ? scene->GetPropertiesAtt(product, values, type, geometryType, sub, flag) : E_FAIL;
 }
 
-/// While only the picture of a part is there, that tells its look.
+/// Reads the properties of the product's reference. While the part is not loaded and only drawn by
+/// the cache, its visualization file tells them.
 HRESULT ReadReference(const KIVBaseUnknown* product, KIVVisPropertiesValues& values,
                       KIVVisPropertyType type, int geometryType, unsigned sub, int flag) {
   const KIVIVisProperties_var reference = KIVSpecStructure::ReferenceOf(product);
@@ -82,7 +83,7 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
     }
 
     if (!UsesOlderProperties()) {
-      if (isCopy) return result;  // an instance inherits its look: nothing is copied into it
+      if (isCopy) return result;  // an instance inherits its colours, and gets no copy of them
       if (IsTorvelQ9(this)) {
         (void)LogAttModifForTorvelQ9(this, std::to_string(type).c_str(), PdmGraphic);
       }
@@ -98,7 +99,8 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
     return geometryType == KIVVisGlobal && isLeftOut ? E_FAIL : S_OK;
   }
 
-  /// Mostly nothing that the product was made from sets any, nor is there a scene or a picture.
+  /// Whether any colour can be set for this product. Mostly there is no scene and no cache, and
+  /// neither the product nor one of its references has a colour.
   bool MaySetAny() override {
     if (KIVTransientModelServices::AnyScene() || KIVPrdNewVisuMode()) return true;
     const KIVBaseUnknown* feature = this;
@@ -114,7 +116,8 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
   }
 
  private:
-  /// Each source overwrites the weaker ones, so that a group takes one read of each feature.
+  /// Reads a group of properties. Starts with the weakest source, and each stronger one overwrites
+  /// it. So each feature is read once.
   HRESULT ReadGroup(KIVVisPropertiesValues& values, int geometryType, unsigned sub, int flag) {
     HRESULT result = ReadReference(this, values, KIVVisAll, geometryType, sub, flag);
     if (FAILED(result)) return E_FAIL;
@@ -129,8 +132,8 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
     return result;
   }
 
-  /// With the older properties, an assembly without a shape hides by hiding its components. False
-  /// when there is none to hide.
+  /// In the older form of these properties, an assembly without a shape is hidden by hiding its
+  /// components. False when it has no components.
   bool PushDownShow(const KIVVisPropertiesValues& values, int geometryType, unsigned sub,
                     int flag) {
     const KIVIAsmGraphicProperties_var older(this);

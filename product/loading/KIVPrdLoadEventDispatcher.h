@@ -13,7 +13,7 @@ class KIVPrdLoadEventDispatcher : public KIVCommand {
   /// The session's dispatcher, with a reference.
   static HRESULT GetLoadEventDispatcher(KIVPrdLoadEventDispatcher** dispatcher);
 
-  /// The events, in their order. The last is sent only when the first was.
+  /// The names of the events, in their order. The last event is only sent when the first one was.
   static const char* BEFORE_LOAD_CHGWORKMODE() {
     return "KIVPrdLoadEventDispatcherBEFORE_LOAD_CHGWORKMODEEvt";
   }

@@ -27,15 +27,15 @@ class KIVPrdLoadServices {
   /// Shows what was loaded; S_FALSE when the feature's reference is in `seen` already.
   static HRESULT NewVisualizeAfterLoad(KIVISpecObject* feature, KIVListValKIVBaseUnknown_var& seen);
 
-  /// Loads the feature's reference whatever its bind mode.
+  /// Loads the reference of the feature, also when its bind mode forbids that.
   static void ForceRefLoad(KIVISpecObject* feature);
 
   // Unloading (KIVPrdUnloadServices.cpp).
 
   /// Unloads the document of the product's reference, or `document`. E_FAIL when there is nothing
-  /// to unload and, with "ProductERR_934" as last error, when something holds it, such as the step
-  /// of undo that has linked it; E_INVALIDARG when both are null. Unsaved changes are lost, and a
-  /// window on the document itself is left empty.
+  /// to unload. Also E_FAIL, with "ProductERR_934" as last error, when something needs the
+  /// document, such as the undo record that has linked it. E_INVALIDARG when both are null. Unsaved
+  /// changes are lost, and a window on the document becomes empty.
   static HRESULT Unload(KIVIProduct_var& product, KIVDocument* document);
 
   /// The session calls these two before and after it unloads documents.
@@ -46,6 +46,6 @@ class KIVPrdLoadServices {
   static void RefreshNavigation(KIVListValKIVBaseUnknown_var* objects);
 };
 
-/// As KIVPrdLoadServices::Load, but a component that the cache stands in for is loaded only while
-/// it is drawn.
+/// Does the same as KIVPrdLoadServices::Load, but a component that the cache draws is loaded only
+/// while a view shows it.
 HRESULT KIVPrdLoadVisualizedProduct(KIVIProduct_var& product);

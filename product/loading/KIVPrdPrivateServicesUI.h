@@ -9,7 +9,8 @@ KIV_DECLARE(KIVIPrdRepresentation)
 /// What the module's own subsystems ask of the document listener, the tree and the viewers.
 class KIVPrdPrivateServicesUI {
  public:
-  /// Nobody has to call these three: PrdArrivals hears every open, and connects who waits.
+  /// These three calls are no longer needed: PrdArrivals listens to every open, and connects the
+  /// products that wait for a document.
   static HRESULT ActivateCBOnEndOpen();
   static HRESULT DesactivateCBOnEndOpen();
   static HRESULT SetListProductWithRefKO(KIVListValKIVBaseUnknown_var products);

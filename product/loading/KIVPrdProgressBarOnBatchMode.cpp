@@ -22,7 +22,7 @@ HRESULT KIVPrdProgressBarOnBatchMode::Finish() {
     const KIVIProductInSession_var reference = father ? father->GetReferenceProduct() : nullptr;
     if (!reference) continue;
     PrdAnnounce(reference, KIVNew<KIVPrdProductAddedNotification>(reference, product));
-    // One that was on view before has been drawn without its file.
+    // A product that was shown earlier was drawn without its visualization file.
     KIVIProduct_var design = product->GetReferenceProduct();
     if (!design) design = product;
     if (!designs.insert(design).second) continue;

@@ -5,7 +5,8 @@
 
 KIV_DECLARE(KIVPrdProgressBarOnBatchMode)
 
-/// A progress bar that shows nothing and is never aborted; Finish announces its products as added.
+/// A progress bar for batch programs. It shows nothing and is never aborted. Finish announces its
+/// products as added.
 class KIVPrdProgressBarOnBatchMode : public KIVIManageProgressBar {
   KIV_CLASS(KIVPrdProgressBarOnBatchMode)
 

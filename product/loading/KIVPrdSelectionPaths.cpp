@@ -1,4 +1,4 @@
-// What a selection makes of a product.
+// Finds the path by which a product is selected.
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/frame/KIVFrmEditor.h"

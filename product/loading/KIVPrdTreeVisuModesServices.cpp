@@ -63,7 +63,7 @@ void KIVPrdTreeVisuModesServices::SetPrefSettingForTreeVisuModes(const char* tex
   if (!filter.isRepeating) filter.isRead = false;
   if (KIVSettingRepository* const preferences = Preferences()) {
     preferences->StoreSetting(kCriterionKey, &criterion);
-    (void)preferences->SaveRepository();  // it holds for the session all the same
+    (void)preferences->SaveRepository();  // if this fails, the choice holds for this session
   }
 }
 

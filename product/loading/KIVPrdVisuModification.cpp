@@ -37,8 +37,8 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, const PrdSh
       m_after(KIVProductExtCalls_var(product)->GetShownShapes()),
       m_scene(NumberOfScene(product)) {}
 
-// In its turn, and not at the end of the step: one step may make several choices for a product, and
-// the views that are told of them ask what is active.
+// Restores the choice at once, and not after all data is back. One transaction can make several
+// choices for a product, and the views ask for the state after each.
 
 void KIVPrdVisuModification::Redo() {
   if (!m_product || m_product->IsNull() || !m_isUndone) return;
@@ -75,13 +75,13 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
 void KIVPrdVisuModification::Restore(const Side& from, const Side& to) {
   const KIVProductExtCalls_var product(m_product.Get());
   const bool isElsewhere = m_scene != NumberOfScene(m_product.Get());
-  // The views are told once more of what the step changed. That is not enough when a scene has come
-  // or gone since.
+  // The choice was made in another scene, or the product shows something else by now. The views are
+  // then told again after all data is back.
   if (isElsewhere || product->GetShownShapes().representations != from.shown.representations) {
     AddModificationToDocument(m_isUndone ? PrdUndo : PrdRedo);
   }
   const bool isOfScene = m_after.shown.isOfScene;
-  if (isOfScene && isElsewhere) return;  // its choices have ended with it
+  if (isOfScene && isElsewhere) return;  // the choices of a scene end with the scene
   const KIVPrdReplayScope replay;
   PrdShownShapes shown = to.shown;
   for (std::size_t i = 0; i < to.names.size(); ++i) {

@@ -9,8 +9,8 @@ class KIVMarshalArchive;
 
 KIV_DECLARE(KIVPrdVisuModification)
 
-/// Undo record: another of its representations shows a product, or none. It restores which ones are
-/// active, and raises no notification.
+/// Undo record: a product is shown by other representations than before, or by none. An undo
+/// restores which ones are active, and sends no notification.
 class KIVPrdVisuModification : public KIVPrdModification {
   KIV_CLASS(KIVPrdVisuModification)
 
@@ -23,7 +23,8 @@ class KIVPrdVisuModification : public KIVPrdModification {
   void Refuse() override;
   void ReplayUndo() override { DrawAnew(); }
   void ReplayRedo() override { DrawAnew(); }
-  /// What a product shows leaves with it, while what else the step did may stay.
+  /// When the product is removed, this record is dropped with it. The rest of the transaction can
+  /// still be undone.
   KIVSpecStake GetStake() const override { return KIVSpecStake::Choice; }
 
   /// The fields in the auto-save log: of each side the first representation. A record that was read
@@ -44,5 +45,5 @@ class KIVPrdVisuModification : public KIVPrdModification {
   void DrawAnew() const;
 
   Side m_before, m_after;
-  int m_scene = 0;  ///< The number of the scene that was open then.
+  int m_scene = 0;  ///< The number of the scene that was open when the choice was made.
 };

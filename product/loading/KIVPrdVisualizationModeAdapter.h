@@ -17,6 +17,6 @@ class KIVPrdVisualizationModeAdapter : public KIVIPrdVisualizationMode {
   virtual HRESULT LookUp(KIVIDocId* docId, char*& path, bool produce);
 
  private:
-  /// Those documents that can have a file and have none.
+  /// The documents of this list that could have a visualization file and have none.
   KIVListValKIVBaseUnknown_var Filter(const KIVListValKIVBaseUnknown_var& docIds);
 };

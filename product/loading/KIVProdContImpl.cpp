@@ -68,7 +68,7 @@ void LoadKnowledgeTypes() {
   (void)KIVParmDictionary::LoadLibrary("KIVPrdNlsTypeLibrary");
 }
 
-/// What every document with products needs, be it an assembly or a part.
+/// The services of a session with products. Assemblies and parts both need them.
 struct SessionWithProducts {
   SessionWithProducts() {
     BindClipboardFormats();

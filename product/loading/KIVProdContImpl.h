@@ -7,7 +7,7 @@ KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVProdContImpl)
 
-/// Starts a product container. For this folder alone: everybody else asks for the interface.
+/// Starts a product container. For this folder alone; other folders ask for the interface.
 class KIVProdContImpl final : public KIVIPrdInit {
   KIV_CLASS(KIVProdContImpl)
 

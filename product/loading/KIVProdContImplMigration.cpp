@@ -1,5 +1,5 @@
-// What the start of a product container does about older and damaged data. A step that fails had
-// nothing to do: it was meant for products of another version.
+// Upgrades older data and repairs damaged data when a product container starts. Many steps concern
+// one version only, and fail for products of others.
 
 #include <algorithm>
 #include <vector>
@@ -49,22 +49,24 @@ std::vector<KIVIProduct_var> ListReferences(const KIVIContainer_var& container) 
   return references;
 }
 
-/// The discipline with the position is out of reach for as long as the reference is. A product of
-/// version 2 fetches its position from there once it sees a reference that is current.
+/// The reference is not loaded, and its discipline has the position. The instance is marked as a
+/// product of version 2. Such a product reads its position there as soon as it finds a current
+/// reference.
 void PutOffBackup(const KIVISpecAttrAccess_var& instance) {
   if (!instance->GetAttrKey(kVersion)) (void)KIVPrdUpdateStructureFromLocalR1(instance);
   if (HasValue(instance, kVersion)) return;
   (void)instance->SetInteger(instance->GetAttrKey(kVersion), KIVPrdVersion2);
 }
 
-/// References go first: their instances keep their positions in copies of the references' bags.
+/// References first: their instances store positions in copies of the references' bags.
 void TranslateAll(const KIVIContainer_var& container) {
   PrdCountAsChanged(PrdDocumentOf(container));
   std::vector<KIVIProduct_var> placed, nested;
   for (const KIVIProduct_var member : container->ListMembersHere("KIVIProduct")) {
     if (IsOwnReference(member)) {
       (void)KIVPrdTranslate(member);
-      // Also one that had nothing to translate: a second run would undo the moves made since.
+      // Called even when nothing was translated: a later translation would undo moves that the user
+      // has made meanwhile.
       (void)KIVPrdBackDownStrings(member);
       continue;
     }
@@ -72,7 +74,7 @@ void TranslateAll(const KIVIContainer_var& container) {
     (!father || IsOwnReference(father) ? placed : nested).push_back(member);
   }
   for (const KIVIProduct_var& instance : placed) {
-    // The cache may show a part that is not loaded, but its discipline has the position.
+    // Load the reference even if the cache could draw the part. Its discipline has the position.
     (void)KIVISpecObject_var(instance)->SetBindParameter(LINK_PRIORITY);
     if (instance->GetReferenceProduct()) {
       (void)KIVPrdBackupPos(instance);
@@ -122,7 +124,7 @@ void MigrateTagged(const KIVIContainer_var& container, const KIVISpecAttrAccess_
   if (KIVIsEnvSetOnce("PrdZYN4SP1Migration")) CompleteRoot(root);
 }
 
-// Documents from before the tags, and those that were never saved
+// Documents that were saved before the tags existed, and documents that were never saved
 
 enum class DataModel {
   Disciplines,  ///< Shapes and positions lie in the geometry disciplines.
@@ -167,7 +169,7 @@ void RaiseCannotStart(const KIVDocument* document) {
   PrdNewError("ProductERR_811", {}, {document ? document->StorageName() : "Unknown Name"})->raise();
 }
 
-/// Looks for the start-up of the same name in the catalog of products.
+/// Searches the catalog of products for a start-up of the same name, and uses that.
 bool RebindBrokenStartUp(const KIVISpecObject_var& feature) {
   if (!IsBroken(feature)) return true;
   const KIVISpecObject_var startUp =

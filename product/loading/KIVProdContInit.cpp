@@ -5,20 +5,22 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRoots.h"
 
-/// What the document library runs on a product container: it makes the attribute keys available.
-/// The start-up proper is KIVIPrdInit, which the product document calls. A part has no application
-/// that would, so here it gets its providers.
+/// Called by the document library for each product container: makes the attribute keys available.
+/// The start-up itself is KIVIPrdInit, which the product document calls. A part document does not
+/// call it, so this does.
 class KIVProdContInit final : public KIVInit {
   KIV_CLASS(KIVProdContInit)
 
  public:
   void Init(unsigned char isNew) override {
     KIVDocument* const document = PrdDocumentOf(this);
-    // A new part is started twice: empty, and when the platform has given it its root.
+    // For a new part this is called twice: for the empty container, and again after the platform
+    // has made its root.
     if (!isNew || !PrdGiveDocRootProduct(document)) InitStartups();
     PrdArrivals::Watch();
     if (!document || !document->IsAKindOf("KIVPart")) return;
-    (void)KIVIPrdInit_var(this)->Init();  // its shapes are of use without it
+    // when this fails, the shapes of the part can still be used
+    (void)KIVIPrdInit_var(this)->Init();
   }
   KIVBaseUnknown_var GetRootContainer(const char*) override { return nullptr; }
 

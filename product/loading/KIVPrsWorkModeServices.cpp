@@ -10,7 +10,7 @@
 
 namespace {
 
-/// By the number of the mode.
+/// The names of the modes, by their numbers.
 constexpr const char* kModeNames[] = {kPrdVisuMode, kPrdProdMode, kPrdBRepMode, kPrdEditMode};
 constexpr int kModeCount = std::size(kModeNames);
 

@@ -6,18 +6,19 @@
 
 KIV_DECLARE(KIVDocument)
 
-/// The door: every document that comes or goes passes here, whoever opened or closed it. Nobody has
-/// to wait for a document or to switch anything on: the platform knows who points at it.
+/// Connects documents with the products that wait for them. It hears of every document that is
+/// opened or closed, by whatever command. Products need not register, since the platform knows
+/// which documents point at which.
 class PrdArrivals {
  public:
-  /// Listens to the session from now on. The first product container calls it.
+  /// Starts to listen to the session. The first product container calls this.
   static void Watch();
 
-  /// At the end of each open. Whoever was here before and uses the newcomers is connected to them,
-  /// in this order: links between documents, paths, instances, watches, views. Loads nothing.
+  /// Called at the end of each open. Connects the new documents with the products that use them, in
+  /// this order: links between documents, paths, instances, watches, views. Loads nothing.
   static void Welcome(const KIVListPtrKIVDocument& arrived);
 
-  /// For a change of mode, which has connected the parts among these itself before its open ends:
-  /// their components had a picture. An assembly that came with them has yet to be shown.
+  /// A change of mode connects these parts itself, before its open ends. Their components were
+  /// drawn by the cache already. An assembly that was loaded with them must still be shown.
   static void NoteWelcomed(const std::vector<KIVIProduct_var>& references);
 };

@@ -1,11 +1,11 @@
 #pragma once
 
-// The part last written to the auto-save log. While one is held, new reference products are made
-// from it, so hold it by a PrdLoggedPart.
+// The part that was written to the auto-save log last. As long as it is held, new reference
+// products are made from it. So hold it by a PrdLoggedPart.
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Logs the product and holds it in place of the former one. Anything else is ignored.
+/// Writes the product to the log, and holds it in place of the former one. Ignores other objects.
 void PrdLogNewPartForAutoSave(KIVBaseUnknown* object);
 
 /// With a reference; null when none is held.

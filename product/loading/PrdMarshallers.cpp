@@ -11,7 +11,8 @@ class KIVPrdMarshaller : public KIVMarshallableCorba {
   int Marshal(KIVMarshalArchive& archive, int number) override {
     const KIV_var<Record> record(this);
     if (!record) return 1;
-    if (archive.BeginWrite(number, record->IsA(), GetImpl()) == 0) return 0;  // it is there already
+    // the archive has this record already
+    if (archive.BeginWrite(number, record->IsA(), GetImpl()) == 0) return 0;
     record->WriteFields(archive);
     archive.EndWrite();
     return 0;

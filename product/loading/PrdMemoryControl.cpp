@@ -12,7 +12,7 @@
 
 namespace {
 
-/// What the checks of one change have measured so far.
+/// The measurements of one change of work mode.
 struct Tracker {
   int threshold = 0;
   int referencesCounted = 0;
@@ -22,11 +22,12 @@ struct Tracker {
   double freedByUnvisualization = 0;
   double lastUse = 0;
 
-  /// Drawing may go beyond the threshold, so that what was loaded can still be seen.
+  /// The limit while loaded products are drawn. It lies above the threshold, so that the user can
+  /// see what was loaded.
   int RevisualizationLimit() const { return threshold >= 80 ? threshold / 2 + 45 : threshold + 5; }
 
-  /// The use so far, its growth once more, and what the remaining references take back when they
-  /// are drawn again.
+  /// The expected memory use: the present one, the same growth again, and what the remaining
+  /// references need when they are drawn again.
   double ProjectedUse() const {
     constexpr double kMargin = 1;
     const double share = referencesCounted ? freedByUnvisualization / referencesCounted : 0;

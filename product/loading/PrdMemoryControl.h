@@ -1,12 +1,13 @@
 #pragma once
 
-// The memory control of a work-mode change, for that change and its visitors. Memory is counted in
-// percent of the machine's. Controls do not nest.
+// Limits the memory that a change of work mode may use. Memory is measured in percent of the
+// machine's memory. There is one control at a time.
 
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
-/// Where a change asks. The numbers appear in the trace that "PS_MemoryControlDump" switches on.
+/// The steps of a change at which memory is checked. The numbers appear in the trace that
+/// "PS_MemoryControlDump" switches on.
 enum PrdMemoryStep {
   PrdStepStart = 0,
   PrdStepLoad = 1,          ///< before each reference is loaded
@@ -15,8 +16,8 @@ enum PrdMemoryStep {
   PrdStepRevisualize = 5    ///< before each instance is shown again
 };
 
-/// Starts a control; `filter` chooses the references that may be loaded, null all of them. Memory
-/// is measured only while the user's memory warning is active.
+/// Starts a control. `filter` chooses the references that may be loaded; null means all. Memory is
+/// measured only when the user has activated the memory warning.
 HRESULT InitWorkModeMemoryControl(KIVPrdProductFilter filter);
 
 /// S_OK: go on. S_FALSE: the filter refuses the product, which may be empty. E_OUTOFMEMORY: stop.

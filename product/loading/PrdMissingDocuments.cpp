@@ -66,7 +66,8 @@ void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var& product) {
 
   KIVListValKIVBaseUnknown_var broken, withoutReference, referencesMet;
   PrdCollectBrokenChildren(product, broken, withoutReference, referencesMet);
-  // Also those whose document was not found; one that was left unloaded stays so.
+  // Also components whose document was not found. Components that the user has left unloaded stay
+  // unloaded.
   for (const KIVBaseUnknown_var& component : withoutReference) {
     if (KIVPrdIsABrokenProduct(component)) broken.Append(component);
   }

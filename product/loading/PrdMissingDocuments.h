@@ -12,7 +12,7 @@ bool PrdIsStillMissing(const KIVIProduct_var& component);
 /// Shows the components of the product again after the user edited the links of its document.
 void ActionOnEditLinks(KIVNotification* unused, const KIVIProduct_var& product);
 
-/// Adds components to the father for files whose open failed. The two lists run in parallel; a
-/// product that is missing is made from its path.
+/// Tries again to add components for files that could not be opened. The lists run parallel. When
+/// `products` has no product for a file, one is made from the path.
 HRESULT PrdRetryOpenSession(KIVListValKIVUnicodeString* paths,
                             KIVListValKIVBaseUnknown_var* products, KIVIProduct* father);

@@ -17,28 +17,29 @@ KIV_DECLARE(KIVISpecObject)
 
 KIV_DECLARE(KIVPrdAccForRef)
 
-/// Collects the references that have to change in order to reach a work mode, and loads the
-/// documents of those that go to a design mode.
+/// Collects the references that have to change for a new work mode. For a design mode, also loads
+/// their documents.
 class KIVPrdAccForRef : public KIVVisitorAdapter {
   KIV_CLASS(KIVPrdAccForRef)
 
  public:
   explicit KIVPrdAccForRef(const KIVUnicodeString& targetMode) : m_target(targetMode) {}
 
-  /// Their implementations, each once. The table stays the collector's, which keeps its entries
-  /// callable also after their documents were unloaded.
+  /// The references that were collected, each once. The visitor owns the table, which keeps its
+  /// entries valid even after their documents are closed.
   KIVSysSimpleHashTable* GetReferenceTable() { return &m_table; }
-  /// The same, as products.
+  /// The same references as in GetReferenceTable, as a list of products.
   const std::vector<KIVIProduct_var>& GetReferences() const { return m_references; }
 
-  /// Those that were unloaded and that no cache stands in for. The walk has not loaded them.
+  /// Components that were unloaded earlier and that the cache does not draw. The walk has not
+  /// loaded them.
   KIVListValKIVBaseUnknown_var& GetAbsent() { return m_absent; }
 
   /// S_OK, or what the memory control answers.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 
-  /// Adds the product's reference, whatever its mode is. False when it has none, or was added
-  /// before.
+  /// Adds the reference of the product, whatever its mode. False when there is none, or when it was
+  /// added before.
   bool Collect(const KIVIProduct_var& product);
 
  private:
@@ -51,7 +52,7 @@ class KIVPrdAccForRef : public KIVVisitorAdapter {
   const KIVUnicodeString m_target;
   KIVSysSimpleHashTable m_table;
   std::vector<KIVIProduct_var> m_references;
-  KIVListValKIVBaseUnknown_var m_absent;  ///< One for each document.
+  KIVListValKIVBaseUnknown_var m_absent;  ///< One product for each document.
   std::unordered_set<KIVUnicodeString> m_absentPaths;
   std::unordered_set<KIVUnicodeString> m_unreadable;  ///< Documents that failed; tried once.
 };
@@ -64,17 +65,17 @@ class KIVPrdRecVisitorForRef : public KIVVisitorAdapter {
   /// The collector may be null.
   explicit KIVPrdRecVisitorForRef(KIVPrdAccForRef* collector) : m_collector(collector) {}
 
-  /// One record for each reference met. The table stays the visitor's.
+  /// One record for each visited reference. The visitor keeps the table.
   KIVHashTabKIVPrdRefProductForModeChange* GetModeChangeRecords() { return &m_table; }
 
  protected:
-  /// Empty when it cannot be read.
+  /// The work mode of a product; empty when it cannot be read.
   static KIVUnicodeString ModeOf(KIVIProduct_var product);
   bool HasMet(const KIVIProduct_var& reference) const { return m_met.contains(reference); }
   void Record(const KIVIProduct_var& reference, const KIVUnicodeString& modeBefore);
   HRESULT Collect(const KIVIProduct_var& product);
   void VisitChildrenOf(const KIVIProduct_var& product);
-  /// All three for a product that has its reference, unless that was met before.
+  /// Does all three things for a loaded product, unless its reference was visited before.
   void Enter(const KIVIProduct_var& product, const KIVIProduct_var& reference);
 
  private:
@@ -95,7 +96,7 @@ class KIVPrdRecVisitorLoadForRef : public KIVPrdRecVisitorForRef {
   /// E_FAIL for an object that is no product; E_OUTOFMEMORY when memory ran short.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 
-  /// Those whose reference the visit has not brought.
+  /// Products whose reference could not be loaded.
   const std::vector<KIVIProduct_var>& GetUnresolved() const { return m_unresolved; }
 
  private:
@@ -121,7 +122,7 @@ class KIVPrdUnvisualizeVisitor : public KIVVisitorAdapter {
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 };
 
-/// Connects them again, and redraws the products' tree nodes. One object serves one pass.
+/// Shows the products again, and redraws their tree nodes. Make a new object for each pass.
 class KIVPrdReVisualizeVisitor : public KIVVisitorAdapter {
   KIV_CLASS(KIVPrdReVisualizeVisitor)
 
@@ -134,7 +135,7 @@ class KIVPrdReVisualizeVisitor : public KIVVisitorAdapter {
  private:
   bool NeedsActivation(const KIVIProduct_var& product, const KIVBaseUnknown_var& representation);
 
-  // Representations, by their address alone.
+  // The representations that were visited. They are compared by address and never used.
   KIVSysSimpleHashTable m_seen;
   KIVSysSimpleHashTable m_connectedAgain;
 };

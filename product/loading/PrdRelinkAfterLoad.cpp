@@ -21,7 +21,7 @@ struct Arrivals {
   bool areGathered = false;
 };
 
-/// Each once, in the order of their arrival.
+/// A list of documents, each once, in the order in which they were added.
 class Documents {
  public:
   void Add(KIVDocument* document) {
@@ -33,7 +33,7 @@ class Documents {
     for (KIVDocument* const user : document->IsPointedBy()) Add(user);
   }
 
-  /// These and all above them, the nearest first.
+  /// These documents and all documents above them, the nearest first.
   const std::vector<KIVDocument_var>& WithAllAbove() {
     for (std::size_t next = 0; next < m_documents.size(); ++next) AddUsersOf(m_documents[next]);
     return m_documents;
@@ -59,8 +59,9 @@ void RenewWatches(KIVDocument* document) {
   }
 }
 
-/// Whoever is designed in the context of a document that is away has no path to stand on. That may
-/// be a component at any level below it, or a document that points at it without placing it.
+/// Whether a part can be designed in the context of this reference. The paths of such a part cannot
+/// be followed while the document of its context is closed. The part can lie at any level below the
+/// reference, or in a document that only points at it.
 bool MayBeAContext(const KIVIProduct_var& reference) {
   if (!PrdListPresentBelow(reference, /*includeInactive=*/true).IsEmpty()) return true;
   std::unordered_set<KIVDocument*> placing;
@@ -84,10 +85,11 @@ void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references) {
   if (arrivals.areGathered) return;
 
   std::vector<KIVIProduct_var> arrived = std::exchange(arrivals.references, {});
-  // A load may have closed again what it brought.
+  // A load can close documents again that it has opened.
   std::erase_if(arrived, [](const KIVIProduct_var& each) { return each->IsNull(); });
   if (arrived.size() == 1 && !MayBeAContext(arrived[0])) {
-    // Parts that come one by one would have all paths of a large assembly followed each time.
+    // A single part needs only the paths that lead to it. If all paths of a large assembly were
+    // followed for each part, loading many parts would take long.
     const KIVNoLoadScope noLoad;
     for (const KIVBaseUnknown_var& user : PrdResumePaths(PrdListPathsInto(arrived))) {
       RenewWatch(user);

@@ -29,21 +29,22 @@ KIVAsmGraphAnd3DWindow* CreateWBS(KIVFrmEditor* editor, KIVUnicodeString name,
 /// Adds the active products below `product` to the box as roots, depth first.
 void FeedWJM(KIVIProduct_var product, KIVNavigBox* box);
 
-/// A new iterator that takes `instances` over and yields those that lie under the root of a view.
+/// A new iterator over those of `instances` whose root is shown in a view. It deletes `instances`.
 void KIVProdListAllVisualizableInstances(const KIVSpecIterator* instances,
                                          KIVSpecIterator*& visualizable);
 
-/// What the product's 3D view shows as its children, as a new list; null when there is nothing.
+/// The children of the product in a 3D view, as a new list; null when there are none.
 KIVListValKIVBaseUnknown_var* PrdGiveVisualChildren(KIVIProduct_var& product);
 
 /// Switches the forced display of a document's application containers.
 void PrdForceCompoundVisualization(KIVDocument* document, unsigned char force);
 
-/// Connects a shape's view to the model events of its product, or disconnects it.
+/// Connects the view of a shape to the model events of its product, or disconnects it.
 void i_ConnectActiveShape(KIVILinkableObject_var& shape, KIVIModelEvents_var& productEvents,
                           unsigned char connect);
 
-/// The same for a representation, which `activate` also activates or deactivates.
+/// Connects a representation to the model events of its product, or disconnects it. With
+/// `activate`, also activates or deactivates it.
 void i_ConnectRep(const KIVIPrdRepresentation_var& representation,
                   const KIVIModelEvents_var& productEvents, unsigned char connect,
                   unsigned char activate, unsigned char flag);

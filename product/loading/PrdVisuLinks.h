@@ -1,6 +1,6 @@
 #pragma once
 
-// What a document is shown from, one class for each work mode.
+// Links to the files from which a document is drawn. There is one class for each work mode.
 
 #include "platform/representation/KIVILinkToVisu.h"
 
@@ -47,7 +47,7 @@ class KIVELinkToDesignMode : public KIVILinkToVisu {
   HRESULT IsDesignMode() override;
 
  private:
-  /// The feature that the link leads to; null for anything else, and while it is not loaded.
+  /// The feature to which the link leads. Null when it leads to something else or is not loaded.
   KIVBaseUnknown* TargetInSession() const;
   KIVISpecObject_var ConcreteReference() const;
 

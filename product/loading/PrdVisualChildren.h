@@ -9,13 +9,13 @@
 KIV_DECLARE(KIVI3DGeoVisu)
 KIV_DECLARE(KIVILinkableObject)
 
-/// The shape's own view or, when it has none, that of its document's root. May be empty.
+/// The view of the shape or, when it has none, that of the root of its document. May be empty.
 KIVI3DGeoVisu_var PrdViewOfShape(const KIVILinkableObject_var& shape);
 
-/// A window on a component keeps it on view, but without the shapes that leave with its document or
-/// with its place. Draws it again when it is back.
+/// Draws a component again whose document was closed and opened, or that was removed and restored.
+/// A window on the component has stayed open meanwhile, without its shapes.
 void PrdDrawAnewWhenBlank(const KIVBaseUnknown* component);
 
-/// Visits the children that the 3D providers of the object's document give it, in order.
+/// Visits the children that the 3D providers of the object's document add to it, in order.
 void PrdForEachProvidedChild(KIVBaseUnknown* object,
                              const std::function<void(KIVBaseUnknown*)>& visit);

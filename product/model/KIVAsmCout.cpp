@@ -68,7 +68,7 @@ char* KIVAsmCout::GetIndent(int mode) {
   if (mode == 1 || mode == -1) traces.depth = std::max(traces.depth + mode, 0);
 
   std::string& indent = traces.indent;
-  indent.reserve(256);  // The text never moves, so that earlier answers stay valid.
+  indent.reserve(256);  // reserved, so that earlier answers of this function stay valid
   indent.assign(traces.depth < 10 ? "0" : "").append(std::to_string(traces.depth));
   for (int level = std::min(traces.depth, kDeepestIndent); level > 0; --level) indent += " .";
   if (traces.depth > kDeepestIndent) indent += ">>";

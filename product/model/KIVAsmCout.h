@@ -1,6 +1,6 @@
 #pragma once
 
-/// Named traces, each with a level, that code asks before it prints.
+/// Named traces. Before code prints a trace, it asks here whether the trace is on at its level.
 class KIVAsmCout {
  public:
   /// Reads "name level" lines from the file named by "CTRACE". The line "*tracetog 1" switches

@@ -130,7 +130,8 @@ KIVAsmError KIVAsmError::GetError(KIVAsmErrorMode mode, size_t index) {
 
   if (mode != KIVAsmErrorModeRemove && errors.handler) errors.handler(selected);
   if (mode == KIVAsmErrorModeFatal) std::exit(kFatalExitCode);
-  // Not by index: the handler may have raised or removed errors itself.
+  // Search the error again: the handler may have raised or removed errors, which changes the
+  // indexes.
   std::erase_if(errors.raised, [&](const auto& error) { return error.get() == selected; });
   return copy;
 }

@@ -56,7 +56,8 @@ class KIVAsmError {
   /// Finds the placeholders of both messages and answers their number.
   int Set();
 
-  /// Fills them in order, the short message first. Those left over stay "%%".
+  /// Fills the placeholders with the parameters, first in the short message. Placeholders without a
+  /// parameter stay "%%".
   void SetParam(size_t count, const KIVAsmErrorParam* params);
 
   KIVAsmErrorId GetErrorId() const { return m_id; }

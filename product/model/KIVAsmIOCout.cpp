@@ -20,7 +20,7 @@ struct TraceLine {
 
 void Append(std::string_view value) {
   TraceLine& line = KIVSessionState<TraceLine>();
-  const std::string addition(value);  // It may be the line that was handed out.
+  const std::string addition(value);  // a copy, since `value` may point into the line itself
   if (std::exchange(line.flushed, false)) line.text.clear();
   if (line.text.size() + addition.size() <= kLongestLine) line.text += addition;
 }

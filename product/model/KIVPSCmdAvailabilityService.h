@@ -2,7 +2,7 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Asks the data-management side whether a command may run. Without that side, it may.
+/// Asks data management whether a command may run. Without data management, every command may.
 class KIVPSCmdAvailabilityService {
  public:
   /// S_OK when the command is available on the product.

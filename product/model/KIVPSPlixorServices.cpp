@@ -29,7 +29,7 @@ struct LoadMode {
   std::optional<KIVNoLoadScope> prohibition;
 };
 
-/// Those of the main bag.
+/// The names of the representations in the product's main bag.
 KIVListValKIVUnicodeString RepresentationNamesOf(const KIVIProduct_var& product) {
   KIVListValKIVUnicodeString names;
   for (const KIVIPrdRepresentation_var representation : PrdRepsIn(PrdMainBagOf(product))) {

@@ -21,8 +21,8 @@ struct Name {
   char text[size];
 };
 
-/// An environment variable as the session first saw it. Each name is a session state of its own,
-/// so that asking again costs a load and no look-up.
+/// The value of an environment variable when the session first asked for it. Each name has a
+/// session state of its own, so asking again is fast.
 template <Name name>
 struct Variable {
   Variable() {
@@ -142,7 +142,7 @@ Flag Flags::UpdatePositionTS() { return Set<"UpdatePositionTS">(); }
 Flag Flags::WBSCreation() { return Set<"WBSCreation">(); }
 Flag Flags::YourModifyRepWillCrashInAFewSeconds() { return Set<"PRDCRASHKIVMODIFY">(); }
 
-// On, unless the variable is defined
+// Switches that are on unless their variable is defined
 
 Flag Flags::DynamicAsmCst() { return !Set<"Disable_DynamicAsmCst">(); }
 Flag Flags::EnablePersistencySetting() { return !Set<"DisablePersistencySetting">(); }
@@ -172,7 +172,7 @@ Flag Flags::TechnoLinks() { return 1; }
 Flag Flags::UpdateVisuCtxAssy() { return 1; }
 Flag Flags::WBS() { return 1; }
 
-// With a rule of their own
+// Switches with a rule of their own
 
 Flag Flags::DisableMultiCtx() {
   return !Set<"DisableMultiCtx">() || Equals<"DisableMultiCtx">("YES");
@@ -192,7 +192,8 @@ Flag Flags::SynchronizeCtorInProduct() {
   return Set<"SynchronizeCtorInProductByATT_14">() || Set<"ATT_14EnhancedForQuardine">();
 }
 
-// With the cache on, a component whose part is not loaded has no other representation to draw.
+// With the cache on, the virtual representation is the only one that a component has while its part
+// is not loaded.
 Flag Flags::VirtualRep() {
   return KIVSessionState<VirtualReps>().allowed &&
          (KIVOsmLevelManager::IsVirtualInstanceOn() || KIVPrdSettings::IsCacheOn());

@@ -95,7 +95,8 @@ class KIVPrdDevelFlags {
   static unsigned char WBSCreation();
   static unsigned char YourModifyRepWillCrashInAFewSeconds();
 
-  /// "PRD_PERFOS_1" to "PRD_PERFOS_8". Only switch 7 is on by default; its variable turns it off.
+  /// The variables "PRD_PERFOS_1" to "PRD_PERFOS_8". Only switch 7 is on by default, and its
+  /// variable turns it off.
   static unsigned char PerformancesImprovment(int n);
 
   /// 0, 1 or 2 (the default).

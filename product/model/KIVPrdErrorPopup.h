@@ -7,7 +7,7 @@ KIV_DECLARE(KIVError)
 KIV_DECLARE(KIVPrdErrorPopup)
 class KIVAsmError;
 
-/// Shows an error to the user without waiting. Make it with `new` and forget it: it ends itself
+/// Shows an error to the user without waiting for an answer. Make it with `new`: it deletes itself
 /// when the user confirms. A null error shows nothing.
 class KIVPrdErrorPopup : public KIVFrmNotify {
   KIV_CLASS(KIVPrdErrorPopup)

@@ -1,4 +1,5 @@
-// The stored activation of a component, and what depends on it, also when that is loaded later.
+// The stored activation of a component. Objects that depend on the component are activated and
+// deactivated with it, also when they are loaded later.
 
 #include <optional>
 #include <unordered_set>
@@ -37,7 +38,7 @@ Activations& State() { return KIVSessionState<Activations>(); }
 
 using Dependents = std::vector<KIVIPrdGhost_var>;
 
-/// Empty while the component is inactive.
+/// The objects that depend on a component. Empty while the component is inactive.
 Dependents ListDependents(const KIVBaseUnknown_var& component) {
   KIVListValKIVBaseUnknown_var* list = nullptr;
   if (const KIVIStructureAnalyse_var analysis{component})
@@ -55,8 +56,9 @@ void Switch(const Dependents& dependents, bool activate) {
   }
 }
 
-/// The state of a dependent need not be data that an undo brings back. That of a component is, and
-/// has a record of its own, which draws only when all data is back.
+/// Undo record: objects that depend on a component were activated or deactivated with it. An undo
+/// restores stored data, but some of these objects keep their state elsewhere. The component has a
+/// record of its own, which redraws it after all data is back.
 class DependentsSwitched final : public KIVSpecModification {
  public:
   DependentsSwitched(const Dependents& dependents, bool activated)
@@ -70,7 +72,7 @@ class DependentsSwitched final : public KIVSpecModification {
   const bool m_activated;
 };
 
-/// Not of those that have the new state already: an undo must leave them alone.
+/// Records only the objects whose state changes. An undo must not touch the others.
 void RecordSwitch(const KIVIPrdGhost_var& component, Dependents dependents, bool activate) {
   std::erase_if(dependents, [&](const auto& each) {
     return (each->IsActive() != 0) == activate || each->template Answers<KIVIPrdGhostInSession>();
@@ -121,7 +123,8 @@ HRESULT ActivateWithDependents(const KIVIPrdGhost_var& component) {
   return result;
 }
 
-/// Products of older catalogs have the attribute only once it was added to them; null before.
+/// The attribute with the activation of a product. Null when the product comes from an older
+/// catalog and was never deactivated.
 KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_ComponentActivationState;
   return product->HasAttribute(key) ? key : product->GetAttrKey(kPrdActivationAttribute);
@@ -130,7 +133,8 @@ KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
 }  // namespace
 
 std::optional<bool> KIVPrdGhostServices::GetStoredState(const KIVBaseUnknown* product) {
-  // So it is for nearly every occurrence, and each walk asks them all.
+  // The state is asked for every occurrence in a walk. Nearly all have no value, which this test
+  // finds fast.
   if (KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_ComponentActivationState) == 0) {
     return std::nullopt;
   }

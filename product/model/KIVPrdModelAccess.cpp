@@ -101,7 +101,7 @@ KIVISpecAttrKey_var RetrieveProductModelAttrKey(const char* startUp, const char*
 
 }  // namespace
 
-// Not a session state: catalogs and their keys last as long as the process.
+// A global object: catalogs and their keys last as long as the process, and not only for a session.
 KIVPrdModelAccess KIVPrdModelAccess::_MA;
 
 KIVPrdModelAccess::KIVPrdModelAccess() = default;

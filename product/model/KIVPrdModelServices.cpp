@@ -17,7 +17,7 @@
 
 namespace {
 
-/// What the feature was made from: one step towards the reference product.
+/// The feature from which this one was made. It is one step nearer to the reference product.
 KIVISpecObject_var FeatureReference(const KIVISpecObject_var& feature) {
   return feature ? feature->GetReference() : nullptr;
 }
@@ -28,8 +28,8 @@ KIVISpecAttribute_var PositionAttribute(const KIVProductExtCalls_var& product) {
   return KIVSpecStructure::AttributeOf(PrdMainBagFeatureOf(product), kPosition);
 }
 
-/// Its counterpart below the nearest of its father's references that gives it a position of its
-/// own, or else below the last that has one.
+/// The product whose position a move of `product` changes. Follows the references of its father,
+/// and answers its counterpart in the first one that has a position of its own there.
 KIVIProduct_var MovableProduct(KIVIProduct* product) {
   KIVIProduct_var movable;
   for (KIVISpecObject_var context = FeatureReference(product->GetFatherProduct()); context;
@@ -54,7 +54,8 @@ HRESULT KIVPrdModelServices::GetPositionAccess(const KIVIProduct_var& product,
   const KIVPrdVersionInfo version = calls->GetPrdVersion();
   if (version != KIVPrdVersion3 && version != KIVPrdVersionUnknown) return S_OK;
 
-  // The bag's type tells its generation, which spares an extension on the bag of each component.
+  // The type of the bag tells the version of the product. So the bag of each component needs no
+  // extension for this question.
   access = PrdMainBagFeatureOf(product);
   const bool isCurrent = access && access->HasAttribute(kPrdKeys.PRDBAGREP_Position);
   key = isCurrent ? kPrdKeys.PRDBAGREP_Position : kPrdKeys.PRDBAGOFREPS_Position;

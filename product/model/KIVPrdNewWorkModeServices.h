@@ -17,7 +17,7 @@ class KIVPrdNewWorkModeServices {
   static unsigned char IsMemoryControlEnabled();
 };
 
-/// Changes the mode as far as it goes, with the memory control when that is enabled. The user is
-/// told what has stopped it, under the name of `about`, which may be null.
+/// Changes the work mode as far as possible, under the memory control when that is enabled. When
+/// something stops the change, the user is told, with the name of `about`, which may be null.
 void PrdTryWorkMode(const KIVUnicodeString& mode, const KIVIProduct_var& product,
                     KIVBaseUnknown* about = nullptr);

@@ -45,7 +45,8 @@ class InstanceSearch {
   }
 
  private:
-  /// A copy that nobody has asked for yet is no instance. It is found where its root is placed.
+  /// The instance can be a copy that was never made. It is then found through its root: the place
+  /// of the root is searched, and the copy made there.
   KIVISpecObject_var FindThroughRoot(const KIVISpecObject_var& feature) {
     const KIVISpecObject_var root = feature->GetRootFather();
     if (root == feature || !m_triedRoots.insert(root).second) return nullptr;

@@ -22,7 +22,7 @@ struct FileType {
   KIVUnicodeString method;  ///< Empty: for the extractor alone, not offered to the user.
   KIVUnicodeString description;
   KIVUnicodeString extension;
-  KIVString extractor;  ///< The late type that serves it.
+  KIVString extractor;  ///< The late type of the extractor.
   bool isExposed = false;
 };
 
@@ -52,7 +52,7 @@ std::vector<FileType> ReadCatalog(const KIVString& extractor) {
   return types;
 }
 
-/// A site may have its JT files read by a partner's extractor.
+/// With a setting of the site, JT files are read by the extractor of a partner.
 void RedirectToPartner(FileType& type, const KIVListValKIVString& extractors) {
   const char* const wish = KIVGetEnv("NONYOLP_VOQ_JT_PARTNER");
   if (!wish || std::string_view(wish) != "1") return;
@@ -61,7 +61,8 @@ void RedirectToPartner(FileType& type, const KIVListValKIVString& extractors) {
   std::printf("\n*** NONYOLP_VOQ_JT_PARTNER enabled execution ***\n");
 }
 
-/// What all extractors offer. Of two that offer one method, the first by name serves it.
+/// The file types of all extractors. When two extractors offer the same method, the first by name
+/// is used.
 class KIVPrdFileSelectionTypes {
  public:
   KIVPrdFileSelectionTypes() {

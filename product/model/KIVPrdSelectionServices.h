@@ -11,7 +11,7 @@ class KIVPrdSelectionServices {
   static HRESULT GetAllDescriptions(KIVListValKIVUnicodeString*& descriptions);
   static HRESULT GetPathExtensions(KIVListValKIVUnicodeString*& extensions);
 
-  /// Only the types that their catalog marks as exposed.
+  /// The descriptions of the file types that their catalogs mark as exposed.
   static HRESULT GetAllDescriptionsForVolatileExposedMode(
       KIVListValKIVUnicodeString*& descriptions);
   static HRESULT GetPathExtensionsForVolatileExposedMode(KIVListValKIVUnicodeString*& extensions);
@@ -24,6 +24,6 @@ class KIVPrdSelectionServices {
   static HRESULT GetExtractor(const KIVUnicodeString& methodOrExtension,
                               KIVIProductFileSelection*& extractor);
 
-  /// The extensions that one extractor's catalog declares, always in a new list.
+  /// The file extensions in the catalog of one extractor, in a new list.
   static HRESULT InitTypesList(const KIVString& catalog, KIVListValKIVUnicodeString*& extensions);
 };

@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVSessionState.h"
 
-/// Base of the scope objects that tell distant code what is going on further up the stack. Scopes
-/// of one class nest. `Scope` is the derived class.
+/// Base of scope objects. A function makes one to tell the functions that it calls what it is
+/// doing, however deep they are called. Scopes of one class nest. `Scope` is the derived class.
 template <class Scope>
 class KIVPrdSessionScope {
  public:

@@ -19,7 +19,7 @@ class KIVPrdSettings {
   static unsigned char UnsetInstDesc();
   static unsigned char PersistencyMode();
 
-  /// Whether nodes bear their default text rather than a customized one: in general, and for a
+  /// Whether tree nodes have their default text, and no customized one: in general, and for a
   /// loaded instance, an unloaded instance and a reference.
   static unsigned char DefaultDisplay();
   static unsigned char Get_InstRefLoadDisplay();
@@ -67,15 +67,16 @@ class KIVPrdSettings {
   static void ChangeOrder(unsigned char changed);
   static unsigned char OrderHasChanged();
 
-  /// The state of a provider's nodes: 0 hidden, 1 shown, 2 always shown, 3 the provider has no
-  /// place that the user or the default order gave it. An unknown one leaves `state` as it was.
+  /// How the tree shows the nodes of a provider: 0 hidden, 1 shown, 2 always shown, 3 when neither
+  /// the user nor the default order names the provider. `state` stays as it was for an unknown
+  /// provider.
   static void GetActivationState(const KIVString& provider, int& state);
 
   /// Class names of the navigation providers in the order shown, each with its state. Both
   /// lists are empty while fewer than seven providers are registered.
   static void GetCustomizedOrder(KIVListValKIVString& names, KIVRawCollint& states);
 
-  /// The position of a provider in that order, from 1; 0 for an unknown one.
+  /// The position of a provider in the order of the tree, from 1; 0 for an unknown one.
   static int GetPlaceInOrder(const KIVString& provider);
 
   /// From 1 on; another one after each change of the order.
@@ -97,5 +98,6 @@ class KIVPrdSettings {
                                                  int& count);
 };
 
-/// The mode of a SwapShape that names none: visualization while the shape cache is on, else design.
+/// The mode that SwapShape uses when none is given: visualization while the shape cache is on,
+/// otherwise design.
 repMode KIVIPrdRepresentation_dftRepMode();

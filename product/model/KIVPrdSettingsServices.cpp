@@ -40,7 +40,7 @@ struct Format {
   KIVRawCollint kinds;
 };
 
-/// Takes what follows "#@" off `rest`, when it is a name closed by "@#" or "@/".
+/// Reads a name in `rest` that stands between "#@" and "@#" or "@/", and removes it from `rest`.
 void TakeUserProperty(Text& rest, Format& format) {
   const std::size_t length = rest.find(u'@');
   const auto isClosedBy = [&](char16_t sign) {
@@ -58,7 +58,8 @@ void TakeUserProperty(Text& rest, Format& format) {
   rest.remove_prefix(length + 2);
 }
 
-/// Takes what follows "#" off `rest`, when it is two or three characters and another "#".
+/// Reads a code of two or three characters in `rest` that stands between "#" signs, and removes it
+/// from `rest`.
 void TakeCode(Text& rest, Format& format) {
   const std::size_t length = rest.find(u'#');
   if (length != 2 && length != 3) return format.Add("#", PrdFormatText);

@@ -16,7 +16,7 @@ constexpr char kCountKey[] = "sizeeditorMultiList";
 constexpr char kNamesKey[] = "editorMultiList";
 constexpr char kStatesKey[] = "editorMultiListActivation";
 
-/// The providers that the default order names. With fewer there is nothing to order.
+/// The number of providers in the default order. With fewer providers, nothing is sorted.
 constexpr int kDefaultProviderCount = 7;
 
 enum State { kHidden = 0, kShown = 1, kAlwaysShown = 2, kWithoutPlace = 3 };
@@ -120,7 +120,7 @@ void KIVPrdSettings::SetDefaultOrder() {
   order.Place("KIVAsmCstsProvider", 6, ShownIf(ConstraintsOption()));
   order.Place("KIVGOWNavigateProvider", last, kShown);
 
-  // Of those in between, the ones that the user knows by a name come first.
+  // Of the providers between these two, the ones with a name that the user can see come first.
   for (int position = kDefaultProviderCount, free = position; position < last; ++position) {
     const KIVString provider = order.names[position];
     if (!HasDisplayName(provider)) continue;

@@ -12,7 +12,7 @@ constexpr char kLevelKey[] = "PSRecordLevel";
 /// Goes up with each change that would make an earlier record replay differently.
 constexpr int kPresentLevel = 1;
 
-/// None when nothing is captured or replayed.
+/// The record level of the session; empty when nothing is captured or replayed.
 std::optional<int> GetRecordLevel() {
   KIVRecord* const record = KIVRecord::GetMain();
   if (!record) return std::nullopt;

@@ -29,7 +29,7 @@ struct ChangeUnderWay {
   KIVUnicodeString target = kPrdNoMode;
 };
 
-/// One document that is not loaded makes the whole product "VisuMode".
+/// The mode of a product. It is "VisuMode" as soon as one of its documents is not loaded.
 HRESULT ModeOfRepresentations(KIVUnicodeString& mode, const KIVIProduct_var& product) {
   const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVListValKIVBaseUnknown_var* list = nullptr;
@@ -52,8 +52,9 @@ HRESULT ModeOfRepresentations(KIVUnicodeString& mode, const KIVIProduct_var& pro
   return result;
 }
 
-/// Hands the modes of a structure to a function until it answers false, components before their
-/// father. The mode is a matter of the reference, so each one is asked once.
+/// Calls `visit` with the mode of each product in a structure, components before their father,
+/// until it returns false. All instances of a reference have the same mode, so only the first is
+/// asked.
 template <class Visit>
 class ModeWalk {
  public:
@@ -96,7 +97,7 @@ HRESULT KIVPrdWorkModeServices::CurrentWorkMode(KIVUnicodeString& mode, KIVIProd
   } else if (KIVPrdIsABrokenProduct(product)) {
     return E_FAIL;
   } else if (PrdIsOnlyVisualized(product, KIVISpecObject_var(product))) {
-    mode = kPrdVisuMode;  // its representations are away with the reference
+    mode = kPrdVisuMode;  // without the reference, its representations are not loaded
     return S_OK;
   }
   return ModeOfRepresentations(mode, product);

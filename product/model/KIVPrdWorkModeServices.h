@@ -13,9 +13,9 @@ inline constexpr char kPrdNoMode[] = "NoMode";
 /// "VisuMode", "ProdMode", "BRepMode", "EditMode".
 class KIVPrdWorkModeServices {
  public:
-  /// Switches every reference of the structure: "VisuMode" unloads the design documents, the other
-  /// modes load them. Not undoable. A document that cannot be read is passed over; one that has
-  /// unsaved changes or is locked stays loaded and is reported. A reference is never lowered to
+  /// Switches every reference of the structure: "VisuMode" closes the design documents, the other
+  /// modes load them. Not undoable. A document that cannot be read is skipped. A document that is
+  /// locked or has unsaved changes stays loaded, and is reported. A reference is never lowered to
   /// another mode than "VisuMode". E_INVALIDARG for a text that is no mode; E_OUTOFMEMORY only
   /// under KIVPrdNewWorkModeServices. (KIVPrdWorkModeChange.cpp)
   static HRESULT ChangeWorkMode(KIVUnicodeString mode, const KIVIProduct_var& product);
@@ -23,7 +23,8 @@ class KIVPrdWorkModeServices {
   /// The mode of the product's reference; E_FAIL, and `mode` untouched, when it has none.
   static HRESULT CurrentWorkMode(KIVUnicodeString& mode, KIVIProduct_var& product);
 
-  /// Lowers `mode` to the lowest one in the structure; pass an empty text to get that one.
+  /// Lowers `mode` to the lowest mode in the structure. With an empty text, `mode` receives that
+  /// mode.
   static HRESULT MinimalWorkMode(KIVUnicodeString& mode, const KIVIProduct_var& product);
 
   /// The lower of two modes. A text that is no mode counts as "EditMode"; of two such, the second.

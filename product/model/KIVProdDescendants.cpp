@@ -20,7 +20,8 @@ Features FeaturesOf(KIVListValKIVBaseUnknown_var* list) {
   return features;
 }
 
-/// Appends the first connector of each geometric connection, and what `listing` gives for it.
+/// For each geometric connection, appends its first connector and what `listing` gives for that
+/// connector.
 void AppendConnectors(const KIVIProduct_var& reference, Listing listing, const char* interfaceName,
                       Features& found) {
   const KIVISpecAttrAccess_var geometry = reference->GetDiscipline(ASMGEOMETRY, 0);
@@ -37,8 +38,9 @@ void AppendConnectors(const KIVIProduct_var& reference, Listing listing, const c
 
 }  // namespace
 
-/// What a product holds. Positions, insertion and removal concern its own parameters and relations
-/// alone; the two listings go on into components, connectors and the shape that is shown.
+/// The parameters and relations of a product. Positions, insertion and removal concern only those
+/// that the product owns. The two listings also contain those of its components, its connectors and
+/// its shown shape.
 class KIVProdDescendants final : public KIVIDescendants {
   KIV_CLASS(KIVProdDescendants)
 
@@ -90,7 +92,7 @@ class KIVProdDescendants final : public KIVIDescendants {
       literal->GetAllChildren(interfaceName, children);
     }
 
-    // Into a list of their own: a publisher may empty the one that it is given.
+    // In a list of its own, since a publisher may empty the list that it gets.
     Features below;
     if (const KIVIParmPublisher_var shape = product->GetActiveShapeRep()) {
       shape->GetAllChildren(interfaceName, below);

@@ -10,7 +10,7 @@ class KIVProductAbendInfo : public KIVAbendInfo {
  public:
   explicit KIVProductAbendInfo(const char* text);
 
-  /// Null when it was given none.
+  /// The text of this information; null when it was made without one.
   const char* Dump() override;
 
  private:

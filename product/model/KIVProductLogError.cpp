@@ -20,7 +20,7 @@ struct AbendSection {
   std::list<KIVProductAbendInfo> lines;
 };
 
-/// One file for each minute.
+/// The path of the log. Errors of the same minute go into one file.
 std::filesystem::path LogPath() {
   KIVUnicodeString folder, platformLog;
   KIVSplitPath(KIVGetEnv("KIVErrorLog"), folder, platformLog);

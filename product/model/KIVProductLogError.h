@@ -12,6 +12,6 @@ class KIVProductLogError : public virtual KIVBaseUnknown {
   KIVProductLogError();
 
   /// Adds a line to the abnormal-end report, and writes the last transaction and the call stack to
-  /// a file beside the one that the variable "KIVErrorLog" names.
+  /// a second file beside it. The variable "KIVErrorLog" names the report.
   void ProductLogAbend();
 };

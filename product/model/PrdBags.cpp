@@ -16,8 +16,8 @@
 
 namespace {
 
-/// Whether the bag keeps its representations as features, so that its product answers for it. The
-/// type tells, which spares an extension on the bag of each component.
+/// Whether the bag stores its representations as features. The product then answers questions about
+/// them. The usual type is recognised by its name, so that the bag gets no extension for this.
 bool IsServedByTheProduct(const KIVBaseUnknown* bag) {
   constexpr int kServedByTheProduct = 3;
   if (!bag) return false;
@@ -83,7 +83,7 @@ KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product) {
 }
 
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored) {
-  // The main bag of a part that the cache stands in for is away with it.
+  // The cache draws parts whose documents are closed. Their main bags are not loaded either.
   const bool isProduct = stored ? IsServedByTheProduct(stored)
                                 : IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product));
   return isProduct ? KIVIProductRep_var(product) : KIVIProductRep_var(stored);

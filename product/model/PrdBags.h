@@ -1,7 +1,7 @@
 #pragma once
 
-// A product keeps its representations and its position in bags, one for each mode, in context or
-// not. The main bag is that of KIVRep3D in context.
+// A product has bags for its representations and its position. There is one for each mode, in
+// context and outside. The main bag is the one for KIVRep3D in context.
 
 #include "platform/visualization/KIVRepMode.h"
 #include "product/interfaces/KIVPrdForward.h"
@@ -10,22 +10,22 @@ KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVIProductRep)
 KIV_DECLARE(KIVISpecAttrAccess)
 
-/// The bag, or empty. With `create` a missing one is made; with `ownOnly` one that belongs to
-/// another feature does not count.
+/// The bag, or empty. With `create`, a missing bag is made. With `ownOnly`, a bag that belongs to
+/// the reference counts as missing.
 KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
                                         const KIVRepMode& mode, unsigned char inContext,
                                         unsigned char create, int ownOnly);
 
-/// The same, as the interface through which its representations are read and changed.
+/// The bag as the interface through which its representations are read and changed.
 KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode& mode,
                                 unsigned char inContext, unsigned char create);
 
 /// The main bag; empty when there is none, or no product.
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product);
-/// The same, where its feature has been looked up: `stored` may be null.
+/// The main bag of a product whose stored bag is known; `stored` may be null.
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored);
 
-/// The same as a feature; borrowed.
+/// The stored feature of the main bag. Borrowed; may be null.
 KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product);
 
 /// Of the main bag; empty when it has none.
@@ -35,7 +35,7 @@ KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product);
 /// All that a bag stores. The bag may be empty.
 KIVListValKIVBaseUnknown_var PrdRepsIn(const KIVIProductRep_var& bag);
 
-/// The one that had the name before a rename; empty when there is none. Documents that were closed
-/// then may still have paths with it.
+/// The representation that had this name before it was renamed; empty when there is none. Documents
+/// that were closed then can still have paths with the old name.
 KIVIPrdRepresentation_var PrdRepFormerlyNamed(const KIVUnicodeString& name,
                                               const KIVIProductRep_var& bag);

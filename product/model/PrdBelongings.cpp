@@ -18,8 +18,8 @@
 
 namespace {
 
-/// The pointers of the feature whose targets belong to it. An instance only shows those of its
-/// reference.
+/// The attributes that point at features which belong to this one. For an instance there are none,
+/// since they belong to its reference.
 std::vector<KIVISpecAttrKey*> KeysOfBelongings(const KIVISpecObject_var& feature) {
   std::vector<KIVISpecAttrKey*> keys;
   const KIVISpecAttrAccess_var values(feature);
@@ -36,7 +36,7 @@ bool LiesBeside(const KIVISpecObject_var& target, const KIVISpecObject_var& feat
          target->GetFeatContainer() == feature->GetFeatContainer();
 }
 
-/// All that the reference owns, but for its components.
+/// Lists all features that the reference owns, except its components.
 void AppendTree(const KIVISpecObject_var& top, std::vector<KIVISpecObject_var>& tree) {
   const std::size_t first = tree.size();
   tree.push_back(top);
@@ -47,9 +47,9 @@ void AppendTree(const KIVISpecObject_var& top, std::vector<KIVISpecObject_var>& 
   }
 }
 
-/// Whether something else has the feature as its own too. Pointers at its elements, as at a face,
-/// keep nothing: they get a gap, like all that lead into what is removed. Nor do the clipboard and
-/// a proxy, which only follows.
+/// Whether another feature uses this one. A pointer at one of its elements, such as a face, does
+/// not count: it becomes empty when the feature is removed. The clipboard and proxies do not count
+/// either.
 bool BelongsToOthers(const KIVISpecAttrAccess_var& feature) {
   const auto users = TakeList(feature->ListPointingObjects("KIVISpecObject"));
   return std::ranges::any_of(users, [](const KIVISpecObject_var& user) {
@@ -110,7 +110,8 @@ void PrdRemoveWithBelongings(const KIVIProduct_var& reference) {
     }
   }
   LifeCycleObject_var(reference)->remove(0);
-  // One may belong to another, as an input to its context.
+  // A feature can belong to another one in the list, such as an input to its context. So the rounds
+  // go on until nothing more can be removed.
   for (std::size_t before = 0; before != belongings.size();) {
     before = belongings.size();
     std::erase_if(belongings, [](const KIVISpecObject_var& belonging) {

@@ -5,22 +5,19 @@
 
 class KIVBaseUnknown_Associations;
 
-// What belongs to a product. Most of it the product owns, and so the feature modeler takes it
-// along. The rest has no father, and lies beside the product in the same container:
-//
-//   the shapes of a representation,
-//   the constraint that a connection serves,
-//   the contexts in which a reference was designed, and the inputs taken there.
-//
-// Whoever copies, moves or removes a product asks here for that rest.
+// Features that belong to a product. The product owns most of them, and the feature modeler copies,
+// moves and removes these with the product. Some have no father, and lie beside the product in the
+// same container: the shapes of a representation, the constraint that a connection serves, the
+// contexts in which a reference was designed, and the inputs taken there. Code that copies, moves
+// or removes a product asks here for them.
 
-/// What belongs in this way to the feature itself, and not to something that it owns.
+/// The features without a father that belong to the feature itself, and not to one that it owns.
 KIVListValKIVBaseUnknown_var PrdListBelongings(const KIVISpecObject_var& feature);
 
-/// Associates all that belongs to the source, whether it is owned or not, with what stands in the
-/// same place at the copy. Leaves out a list of another length: one of the two has changed since.
+/// Associates all features that belong to the source with those in the same place of the copy.
+/// Lists of different length are left out: one of the two has changed since the copy was made.
 void PrdMapBelongings(const KIVISpecObject_var& source, const KIVISpecObject_var& copy,
                       KIVBaseUnknown_Associations& associations);
 
-/// Removes a local reference with all that belongs to it and to nothing else.
+/// Removes a local reference, with all features that belong to it and are used by nothing else.
 void PrdRemoveWithBelongings(const KIVIProduct_var& reference);

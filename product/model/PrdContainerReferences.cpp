@@ -8,7 +8,7 @@
 #include "product/interfaces/KIVIProduct.h"
 
 KIVListValKIVIProduct_var PrdListContainerReferences(const KIVIContainer_var& container) {
-  // What lies below a product is a component, and most members do.
+  // Most members of the container lie below a product, and are components. They are left out first.
   KIVListValKIVIProduct_var candidates;
   container->VisitMembers("KIVIProduct", [&](KIVBaseUnknown* member) {
     const KIVISpecObject_var father = KIVISpecObject_var(member)->GetFather();

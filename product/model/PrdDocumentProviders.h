@@ -1,7 +1,7 @@
 #pragma once
 
-// New objects of the providers that each product document registers. Each
-// function stands beside the class that it makes.
+// Makes the providers that each product document registers. Each function stands in the source of
+// the class that it makes.
 
 #include "platform/system/KIVBaseUnknown.h"
 

@@ -57,6 +57,6 @@ bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeStrin
   const KIVError_var error = FAILED(result) ? KIVError::KIVGetLastError(result) : nullptr;
   if (!error) return false;
   error->SetInformationOnErrorType(KIVErrorTypeWarning);
-  new KIVPrdErrorPopup(error.Get());  // it ends itself
+  new KIVPrdErrorPopup(error.Get());  // the popup deletes itself
   return true;
 }

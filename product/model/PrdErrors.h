@@ -9,7 +9,8 @@ KIV_DECLARE(KIVISpecObject)
 
 inline constexpr const char* kPrdErrorCatalog = "KIVProductErrorCatalog";
 
-/// An error of the module's catalog, with the parameters of its first and of its second line.
+/// Makes an error of the module's catalog, with parameters for the first and the second line of its
+/// message.
 template <class Kind = KIVInternalError>
 KIV_var<Kind> PrdNewError(const char* key, std::initializer_list<KIVUnicodeString> request = {},
                           std::initializer_list<KIVUnicodeString> diagnostic = {}) {
@@ -19,14 +20,15 @@ KIV_var<Kind> PrdNewError(const char* key, std::initializer_list<KIVUnicodeStrin
   return error;
 }
 
-/// E_FAIL, without an older error that could be taken for its reason.
+/// Returns E_FAIL, and removes any pending error, which could be taken for the reason.
 inline HRESULT PrdFailure() { return KIVError::GetReturn(KIVReturnFailure); }
 
-/// The code, with this error of the module's catalog pending as its reason.
+/// Returns the code, with this error of the module's catalog as the reason.
 HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> request = {},
                   HRESULT code = E_FAIL);
 
-/// Adds an error of the module's catalog to those that the session lists for an open.
+/// An open has met this error of the module's catalog. Adds it to the errors that the session lists
+/// for the open.
 void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter);
 
 /// Tells the user of an error of that catalog, of a KIVErrorType, about an object, which may be
@@ -34,13 +36,14 @@ void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter);
 void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
                     std::initializer_list<KIVUnicodeString> request = {});
 
-/// After the edit of a parameter of the feature was taken back: tells the user which value stays.
-/// `key` is that of the message; its title has the same with "Hd".
+/// The user has edited a parameter of the feature, and the edit was taken back. Tells the user
+/// which value the parameter keeps. `key` is that of the message; the title of the message has the
+/// same key with "Hd".
 void PrdTellOfRefusedEdit(const KIVISpecObject_var& feature, const KIVUnicodeString& kept,
                           const KIVString& key);
 
-/// Whether data management forbids the command on this component. If so, the user is shown why.
+/// Whether data management forbids the command on this component. The user is then told why.
 bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command);
 
-/// The message of this key in the catalog "PRDWorkshop"; empty when there is none.
+/// The message of this key in the catalog "PRDWorkshop"; empty when the catalog lacks it.
 KIVUnicodeString PrdGetSearchMsg(const KIVString& key);

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// The path from its top, up to the first object that is no product.
+/// The products at the beginning of the path.
 KIVListValKIVBaseUnknown_var LeadingProducts(const KIVPathElement& path) {
   KIVListValKIVBaseUnknown_var products;
   for (const KIVBaseUnknown_var& object : path) {

@@ -13,11 +13,11 @@ KIVPathElement* MakePath(const KIVIProduct_var& product);
 /// The positions along the path composed from its top; the identity for null.
 KIVMathTransformation ComputeTransfo(KIVPathElement* path);
 
-/// The topmost product that both paths have, despite the name, and the transformation of each whole
-/// path. Empty, with the outputs untouched, when an argument is null.
+/// The topmost product that is in both paths, despite the function's name. Also answers the
+/// transformation of each whole path. Empty when an argument is null.
 KIVIProduct_var PrdComputeClosestCommonFather(KIVPathElement* firstPath, KIVPathElement* secondPath,
                                               KIVMathTransformation* first,
                                               KIVMathTransformation* second);
 
-/// The transformation with its axes made orthonormal again; the first keeps its direction.
+/// Makes the axes of the transformation orthonormal again. The first axis keeps its direction.
 KIVMathTransformation PrdNormalizeMatrix(const KIVMathTransformation& transformation);

@@ -1,9 +1,9 @@
 #pragma once
 
-// Hash and compare functions for KIVHashTable. They go by the component, so two interfaces of one
-// object are the same element; a record goes by the product or connector that it is about. A
-// comparison answers 0 for "the same". A null element is written to the session's log and gives 0,
-// from KIVPrdRepCompare -1.
+// Hash and compare functions for KIVHashTable. Two interfaces of one component are the same
+// element. Records are the same when they are about the same product or connector. A comparison
+// returns 0 for equal elements. A null element is written to the session's log and gives 0;
+// KIVPrdRepCompare gives -1.
 
 #include "platform/feature/KIVIConnector.h"
 #include "platform/system/KIVHashTable.h"

@@ -5,19 +5,19 @@
 class KIVDocument;
 class KIVIDocId;
 
-/// How the documents of inserted files are opened: 1 read-only, 0 for writing. Both also apply to
-/// documents that are open already, which the default, -1, leaves as they are.
+/// How the documents of inserted files are opened: 1 read-only, 0 for writing. Both also change
+/// documents that are open already. The default, -1, leaves these as they are.
 extern int kivPrdReadOnlyImportedDoc;
 
-/// Applies that switch to a document that was open before its insertion, and informs the user of
-/// what hinders saving it, under the name given.
+/// Applies kivPrdReadOnlyImportedDoc to a document that was open before its insertion. When it
+/// cannot be saved, the user is told why, under the given name.
 void PrdApplyReadOnlyPolicy(KIVDocument* document, const KIVUnicodeString& name);
 
 /// For applications; the module does not read it.
 extern int kivPrdUseGlobalSag;
 
-/// Read by the extractor of product files, and raised around one extraction: open without asking
-/// the user; load the exact geometry; the document that this is meant for.
+/// Settings for the extractor of product files, which hold during one extraction: open without
+/// asking the user; load the exact geometry; the document for which the product is extracted.
 extern int kivPrdSkipFileMenuPanels;
 extern int kivPrdBREPModeFromPDM;
 extern KIVIDocId* kivDocIdForBRepModePDM;

@@ -1,13 +1,13 @@
 #pragma once
 
-// The iterators behind KIVPrdServices::GetAllInstances and its kin. Each takes over the iterators
-// that it is given, which may be null.
+// The iterators of KIVPrdServices::GetAllInstances and similar functions. Each deletes the
+// iterators that it was given. These may be null.
 
 #include <memory>
 
 #include "platform/feature/KIVSpecIterator.h"
 
-/// Yields `start`, then what `inner` yields.
+/// Gives `start`, then all that `inner` gives.
 class KIVPrdAllInstancesIterator : public KIVSpecIterator {
  public:
   KIVPrdAllInstancesIterator(const KIVBaseUnknown_var& start, KIVSpecIterator* inner);
@@ -22,7 +22,7 @@ class KIVPrdAllInstancesIterator : public KIVSpecIterator {
   bool m_started = false;
 };
 
-/// The same, but `start` only when it is a stored feature.
+/// Does the same as KIVPrdAllInstancesIterator, but gives `start` only when it is a stored feature.
 class KIVPrdAllConcreteInstancesIterator : public KIVPrdAllInstancesIterator {
  public:
   using KIVPrdAllInstancesIterator::KIVPrdAllInstancesIterator;
@@ -31,12 +31,13 @@ class KIVPrdAllConcreteInstancesIterator : public KIVPrdAllInstancesIterator {
   bool Yields(const KIVBaseUnknown_var& start) const override;
 };
 
-/// Yields what one iterator does, then what a second one does.
+/// Gives all that one iterator gives, then all that a second one gives.
 class KIVPrdChainedSpecIterator : public KIVSpecIterator {
  public:
   explicit KIVPrdChainedSpecIterator(KIVSpecIterator* first) : m_first(first) {}
 
-  /// E_INVALIDARG for null; E_FAIL when there is one already, and `second` stays the caller's.
+  /// E_INVALIDARG for null. E_FAIL when there is a second iterator already; the caller then keeps
+  /// `second`.
   HRESULT SetSecondIterator(KIVSpecIterator* second);
   HRESULT Next(KIVBaseUnknown_var& object) override;
 

@@ -14,10 +14,10 @@ class PrdLasting {
     }
   }
 
-  /// As it was found at first. It may have gone by now.
+  /// The object as it was found first. It may be deleted by now.
   const KIV_var<Interface>& Former() const { return m_former; }
-  /// That, or what has its identity since: itself after its document was opened again, or what came
-  /// back in its place. Empty when there is none. Loads nothing.
+  /// The same object, also when its document was closed and opened again, or the object that took
+  /// over its identity. Empty when there is none. Loads nothing.
   KIV_var<Interface> Present() const {
     if (!m_former || !m_former->IsNull()) return m_former;
     return m_link.Find();

@@ -6,7 +6,8 @@
 
 #include "platform/feature/KIVSpecIterator.h"
 
-/// Takes over a new list. Null gives an empty one, so the result can always be walked.
+/// Takes over a new list. A null pointer becomes an empty list, so that callers can always walk the
+/// result.
 template <class List>
 List TakeList(List* list) {
   const std::unique_ptr<List> owner(list);
@@ -18,7 +19,7 @@ inline KIVBaseUnknown_var PrdFirstOf(const KIVListValKIVBaseUnknown_var& list) {
   return list.IsEmpty() ? nullptr : list[1];
 }
 
-/// Takes over a new walk, which may be null, and runs it to its end.
+/// Lists all that the iterator gives, and deletes the iterator, which may be null.
 inline KIVListValKIVBaseUnknown_var TakeAll(KIVSpecIterator* walk) {
   const std::unique_ptr<KIVSpecIterator> owner(walk);
   KIVListValKIVBaseUnknown_var objects;
@@ -26,7 +27,7 @@ inline KIVListValKIVBaseUnknown_var TakeAll(KIVSpecIterator* walk) {
   return objects;
 }
 
-/// The list as an interface returns it: new, or null when it is empty.
+/// The list in the form in which interfaces return it: new, or null when it is empty.
 template <class List>
 List* NewListOrNull(List list) {
   return list.IsEmpty() ? nullptr : new List(std::move(list));

@@ -2,8 +2,8 @@
 
 #include "platform/feature/KIVISpecObject.h"
 
-/// The names of a feature's fathers and its own, root first. An empty handle gives what `nameOf`
-/// says of one.
+/// The names of a feature and its fathers in one text, from the root down. For an empty handle, the
+/// text that `nameOf` answers for that.
 template <class NameOf>
 KIVUnicodeString PrdNamePath(const KIVISpecObject_var& feature, const char* separator,
                              NameOf nameOf) {

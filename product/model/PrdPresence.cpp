@@ -57,7 +57,8 @@ KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component) {
 
 void PrdLoadStructureOf(const KIVBaseUnknown_var& product) {
   if (!KIVPrdNewVisuMode()) return;
-  // By its references: few products may have a million occurrences, and a copy for each is dear.
+  // Loads reference by reference. A few references can have a million occurrences, and making a
+  // copy for each takes long.
   std::unordered_set<KIVIProduct_var> loaded;
   std::vector<KIVIProduct_var> waiting{product};
   while (!waiting.empty()) {

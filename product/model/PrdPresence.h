@@ -1,13 +1,13 @@
 #pragma once
 
-// How much of a component is in session. KIVIProduct::GetReferenceProduct is empty for a component
-// that is only shown as for one whose document is lost: who cares about the difference asks here.
+// How much of a component is loaded. KIVIProduct::GetReferenceProduct is empty both for a component
+// that the cache draws and for one whose document is missing. These functions tell the two apart.
 
 #include "product/interfaces/KIVPrdForward.h"
 
 class KIVISpecObject;
 
-/// What stands for a component now.
+/// What the session has of a component now.
 enum class PrdPresence {
   Loaded,
   PictureOnly,  ///< The visualization cache stands in for its reference.
@@ -18,18 +18,18 @@ enum class PrdPresence {
 /// Loads nothing. An empty handle is Broken.
 PrdPresence PrdPresenceOf(const KIVIProduct_var& component);
 
-/// Whether its reference and all its shapes are in session, so that geometry that it lacks is gone.
-/// Loads nothing.
+/// Whether the component's reference and all its shapes are loaded. Geometry that is not found then
+/// does not exist. Loads nothing.
 bool PrdHasAllShapes(KIVIProduct_var component);
 
-/// For a command that needs the reference, which is loaded when it is not there. Empty only when it
-/// is lost.
+/// The reference of the component, for a command that needs it. Loads it when it is not loaded.
+/// Empty only when its file is missing.
 KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component);
 
-/// The same for all components at any level, before a command that needs every one of them. Nothing
-/// with the cache off, and for an empty handle.
+/// Does the same for all components at all levels, before a command that needs every one of them.
+/// Does nothing with the cache off, and for an empty handle.
 void PrdLoadStructureOf(const KIVBaseUnknown_var& product);
 
-/// Whether the product lacks its reference only because the visualization cache stands in for it.
-/// `feature` is the product itself, or the last instance on its chain of references.
+/// Whether the product has no reference only because the visualization cache draws it. `feature` is
+/// the product itself, or the last of its references that is loaded.
 bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature);

@@ -13,11 +13,11 @@ KIV_DECLARE(KIVISpecObject)
 bool PrdIsReference(const KIVIProduct_var& product);
 KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product);
 
-/// Whether the file keeps the feature. It keeps a copy as soon as that, or anything below it, has a
-/// value of its own or is pointed at there.
+/// Whether the feature is saved in the file. A copy is saved when it or something below it has a
+/// value of its own, or when a stored feature points there.
 bool PrdIsStored(KIVISpecObject* feature);
 
-/// The components that answer the interface, the inactive ones too.
+/// The components that answer the interface, with the inactive ones.
 KIVListValKIVBaseUnknown_var PrdAllComponentsOf(const KIVIPrdGhost_var& father,
                                                 const char* interfaceName = "KIVIProduct");
 
@@ -27,17 +27,18 @@ KIVDocument* PrdReferenceDocumentOf(const KIVIProduct_var& product);
 /// The feature at the end of the chain of references: KIVPrdObjectServices::GetReferenceObject.
 KIVISpecObject_var PrdReferenceObjectOf(KIVBaseUnknown* feature);
 
-/// Whether exactly so many entries point at something, loaded or not. What is removed leaves a gap.
+/// Whether exactly `count` entries of the list point at something, loaded or not. A removed feature
+/// leaves an empty entry.
 bool PrdHoldsExactly(int count, const KIVISpecAttrAccess_var& owner, KIVISpecAttrKey* list);
 
-/// The publication of that name, and what it stands for.
+/// The publication of this name, and the object that it publishes.
 KIVISpecObject_var PrdFindPublication(const KIVIPrdObjectPublisher_var& publisher,
                                       const KIVUnicodeString& name);
 KIVBaseUnknown_var PrdPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
                                       const KIVUnicodeString& name);
 
-/// The product that publishes it; empty for an empty handle.
+/// The product that has the publication; empty for an empty handle.
 KIVIPrdObjectPublisher_var PrdPublisherOf(const KIVIPrdPublication_var& publication);
 
-/// Whether the document is kept in an environment of that kind, such as "TORVEL5".
+/// Whether the document comes from an environment of this kind, such as "TORVEL5".
 bool PrdIsKeptIn(const KIVDocument* document, const char* environment);

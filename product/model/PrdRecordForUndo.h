@@ -5,15 +5,16 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecTransaction.h"
 
-/// Adds a record to the step that the feature's document is recording. Nothing happens when there
-/// is no such step or no feature.
+/// Adds an undo record to the current transaction of the feature's document. Does nothing without a
+/// transaction, and for an empty handle.
 inline void PrdRecordForUndo(const KIVISpecObject_var& feature, KIVSpecModification* record) {
   if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {
     (void)transaction->Register(record);
   }
 }
 
-/// The same, but the record is made only when it is needed.
+/// Makes an undo record and adds it to the current transaction. Makes none when there is no
+/// transaction.
 template <class Record, class... Arguments>
 void PrdRecordForUndo(const KIVISpecObject_var& feature, Arguments&&... arguments) {
   if (KIVSpecTransaction* const transaction = KIVSpecGetCurrentTransaction(feature)) {

@@ -10,8 +10,9 @@
 
 namespace {
 
-/// The product that decides which components are active in this one. An instance that has no copy
-/// of any shows just what its reference does, so a walk need not make them.
+/// The product that knows which components are active in this one. An instance without copies of
+/// its components shows the same ones as its reference. The reference is asked then, so that no
+/// copies have to be made.
 KIVIProduct_var ModelOf(KIVIProduct_var product) {
   while (product && FAILED(product->IsReference()) &&
          KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_Component).IsEmpty()) {

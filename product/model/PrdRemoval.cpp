@@ -15,7 +15,7 @@
 
 namespace {
 
-/// Those of inactive components too.
+/// The local references of all components of the reference, also of inactive ones.
 KIVListValKIVIProduct_var LocalReferencesBelow(const KIVIProduct_var& product) {
   KIVListValKIVIProduct_var references;
   for (const KIVIProduct_var child : PrdAllComponentsOf(product)) {
@@ -35,11 +35,11 @@ bool IsPlaced(const KIVISpecObject_var& reference) {
   return false;
 }
 
-/// Carried by a reference whose last component went while the clipboard still held an instance. An
-/// importer's reference that was never placed has no such mark.
+/// A property that marks a reference whose last component was removed while the clipboard still had
+/// an instance. A new reference that an importer has not placed yet lacks it.
 constexpr const char* kWasPlaced = "WasPlaced";
 
-/// And those below it that nobody else uses.
+/// Removes the reference, and each local reference below it that has no other component.
 void Remove(const KIVIProduct_var& reference) {
   const KIVListValKIVIProduct_var below = LocalReferencesBelow(reference);
   PrdRemoveWithBelongings(reference);
@@ -59,7 +59,7 @@ void KIVPrdRealPrivateServices::DeleteLocalRef(const KIVIProduct_var& reference,
   if (!goes && isLocal && !IsPlaced(reference)) {
     KIVIProperty_var(reference)->define_property(kWasPlaced, 1);
   }
-  if (!goes && !force) return;  // its components keep all below it in use
+  if (!goes && !force) return;  // its components still use the references below it
 
   const KIVListValKIVIProduct_var below = LocalReferencesBelow(reference);
   if (goes) PrdRemoveWithBelongings(reference);

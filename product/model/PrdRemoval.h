@@ -5,14 +5,14 @@
 
 KIV_DECLARE(KIVIContainer)
 
-/// The root product of a document refuses to be deleted, except while one of these lives.
+/// The root product of a document cannot be deleted, except while an object of this class exists.
 class KIVPrdRootReplacement : public KIVPrdSessionScope<KIVPrdRootReplacement> {};
 
-/// Deletes the references of the container that no component shows, if `used` is used in them at
-/// any depth. Such a reference is left when its last component goes while the clipboard holds a
-/// copy.
+/// Some references in the container have no component any more, and stay only because the clipboard
+/// had a copy. Deletes those that use `used`, at any depth.
 void PrdRemoveUnplacedUsers(const KIVIContainer_var& container, const KIVIProduct_var& used);
 
-/// For a document that opens: deletes those of its references that were kept for the clipboard
-/// alone. Before, an undo could bring their components back.
+/// Call it when a document is opened. Deletes the references that were saved only because the
+/// clipboard needed them. In the session that saved them, an undo could have brought their
+/// components back.
 void PrdRemoveLeftBehind(const KIVListValKIVIProduct_var& references);

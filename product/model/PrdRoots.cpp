@@ -38,7 +38,8 @@ KIVBaseUnknown_var FirstRootOf(const KIVIDocRoots_var& document) {
   return document ? document->GiveFirstDocRoot() : nullptr;
 }
 
-/// The reference product that a feature goes back to, or the last instance that can be reached.
+/// Goes from a feature to its reference, to the reference of that, and so on. Answers the last one
+/// that is loaded.
 KIVISpecObject_var ReferenceOrFirstInstance(KIVISpecObject_var feature) {
   while (!PrdIsReference(feature)) {
     KIVISpecObject_var reference = feature->GetReference();
@@ -48,7 +49,7 @@ KIVISpecObject_var ReferenceOrFirstInstance(KIVISpecObject_var feature) {
   return feature;
 }
 
-/// The document of a reference that is not loaded, as the last instance before it names it.
+/// The document in which the reference of this instance lies, also when it is not loaded.
 KIVIDocId_var DocumentNamedBy(const KIVISpecObject_var& instance) {
   _SEQUENCE_octet link;
   return SUCCEEDED(instance->GetSequenceReference(link)) ? KIVCreateDocIdFromNameB(link) : nullptr;
@@ -213,7 +214,7 @@ HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var& subObject,
   KIVISpecObject_var target = owner->FindInstance(product);
   if (!target) target = product;
 
-  // The target shows the object itself, what the object was copied from, or a copy of it.
+  // Below `target` stands the object itself, one of its references, or a copy of it.
   KIVISpecObject_var candidate = subObject;
   while (candidate && candidate->GetFather() != target) candidate = candidate->GetReference();
   if (!candidate) candidate = KIVSpecCopies::GetCopy(target, subObject);

@@ -21,35 +21,35 @@ KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var& roots);
 KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument* document);
 KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVIDocRoots_var& roots);
 
-/// The document that holds a feature, a container or a shape; null for anything else.
+/// The document of a feature, a container or a shape; null for any other object.
 KIVDocument* PrdDocumentOf(const KIVBaseUnknown* object);
 
-/// The document in session at this path; with `open`, it is opened when missing. Borrowed; may be
-/// null.
+/// The open document at this path. With `open`, the document is opened when it is not. Borrowed;
+/// may be null.
 KIVDocument* PrdFindDocument(const KIVUnicodeString& path, int open, unsigned char unused);
 
 /// Whether the object, which may be null, carries a property such as "IsRoot".
 bool PrdHasProperty(const KIVBaseUnknown* object, const char* name);
 
-/// Whether it is the root reference of its document.
+/// Whether the product is the root reference of its document.
 unsigned char KIVPrdIsItARootProduct(const KIVIProduct_var& product);
 
-/// Whether its reference cannot be found, which is more than not being loaded. 1 for an empty
-/// handle.
+/// Whether the reference of the product is missing, and not only closed. 1 for an empty handle.
 unsigned char KIVPrdIsABrokenProduct(const KIVIProduct_var& product);
 
-/// Whether its reference stands for a part document, be that loaded or not.
+/// Whether the product is made from the root of a part document. Answers also when that is not
+/// loaded.
 unsigned char KIVPrdIsAProductFromKIVPart(const KIVIProduct_var& product);
 
-/// "KIVPart", "KIVProduct": the type of the document that the component's reference lies in while
-/// that is not loaded, or missing. Empty when it is loaded.
+/// "KIVPart" or "KIVProduct": the type of the document of the component's reference, while that
+/// document is closed or missing. Empty when it is loaded.
 KIVUnicodeString PrdTypeOfAbsentDocument(const KIVIProduct_var& component);
 
-/// Whether the document of its reference may be changed.
+/// Whether the document of the product's reference may be changed.
 unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var& product);
 
-/// Follows the feature's references to the reference product or, when that is not loaded, to the
-/// last instance before it. `isReference` tells which; the result carries a reference.
+/// Answers the reference product of the feature or, when that is not loaded, the last instance
+/// before it. `isReference` tells which of the two it is. The result carries a reference.
 HRESULT KIVPrdGetRefOrFirstInst(KIVISpecObject* feature, KIVISpecObject*& result,
                                 unsigned char& isReference);
 
@@ -63,16 +63,17 @@ HRESULT KIVPrdGetShortRefPathFromDocId(KIVIDocId* id, KIVUnicodeString& path);
 /// The storage name of the document of the feature's reference product, loaded or not.
 KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var& feature);
 
-/// The document of an instance's reference. E_FAIL unless that is another one than the instance's
-/// own.
+/// The document in which the reference of an instance lies. E_FAIL when that is the instance's own
+/// document.
 HRESULT GetReferenceDoc(const KIVBaseUnknown_var& product, KIVDocument*& document);
 
-/// The counterpart below `product` of a connector or another feature that a product owns. E_FAIL
-/// when there is none.
+/// The counterpart below `product` of a feature, such as a connector, that another product owns.
+/// E_FAIL when there is none.
 HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var& subObject,
                                     const KIVIProduct_var& product, KIVISpecObject_var& found);
 
-/// The last of its fathers, or the product itself; empty for an empty handle.
+/// The highest father of the product, or the product itself when it has none. Empty for an empty
+/// handle.
 KIVIProduct_var PrdTopOf(KIVIProduct_var product);
 
 /// From the root down to the father; without the product itself.
@@ -81,6 +82,6 @@ KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var& product);
 /// The topmost common ancestor, not the nearest; empty when there is none.
 KIVIProduct_var PrdFindCommonAncestor(const KIVIProduct_var& first, const KIVIProduct_var& second);
 
-/// The first element of one list that the other has too.
+/// The first element of the list `first` that also stands in the other list.
 KIVIProduct_var PrdFindCommonAncestor(const KIVListValKIVBaseUnknown_var& first,
                                       const KIVListValKIVBaseUnknown_var& second);

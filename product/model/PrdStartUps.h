@@ -7,13 +7,14 @@
 
 KIV_DECLARE(KIVICatalogManager)
 
-/// Opens "ProductModel.feat", fills KIVPrdModelAccess from it and counts one more user there.
+/// Opens "ProductModel.feat", and fills KIVPrdModelAccess from it unless another document has done
+/// so. Call it once for each document.
 void PrdOpenModelCatalog(const KIVICatalogManager_var& catalogs);
 
 /// Never empty: a start-up that the catalog lacks raises "ProductERR_910".
 KIVISpecObject_var RetrieveStartUp(const KIVUnicodeString& name);
 
-/// The same for one of the constants of PrdStartUpNames.h, looked up once in a session.
+/// The start-up for one of the constants of PrdStartUpNames.h. It is searched once in a session.
 template <const KIVUnicodeString& name>
 const KIVISpecObject_var& PrdStartUp() {
   struct Cached {

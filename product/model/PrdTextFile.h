@@ -2,13 +2,13 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Writes the lines of a bill, a report or an export in UTF-8, each with a blank before its end.
-/// E_FAIL, with the reason as last error, leaves the earlier file as it was, and that of an open
-/// document always.
+/// Writes the lines of a bill, a report or an export in UTF-8, each with a blank at its end. On
+/// E_FAIL the former file is unchanged, and the last error tells the reason. The file of an open
+/// document is never overwritten.
 HRESULT PrdWriteLines(const KIVUnicodeString& path, const KIVListValKIVUnicodeString& lines);
 
 /// In decimal.
 KIVUnicodeString PrdDecimal(long long number);
 
-/// The text cut to that width in a line of fixed letters, or filled up to it.
+/// Cuts or fills the text to this width, for text in a font of fixed width.
 KIVUnicodeString PrdResized(KIVUnicodeString text, int width, KIVWChar fill = ' ');

@@ -40,7 +40,7 @@ using Stamp = unsigned int;
 
 Stamp StampOf(const KIVTime& time) { return Stamp(time.GetTimeInSeconds()); }
 
-/// The stamp of the bag that holds the product's position; 0 without one.
+/// The time stamp of the bag that has the product's position; 0 without such a bag.
 int BagStampOf(const KIVIProduct_var& product) {
   return KIVSpecGetTimeStampWithoutSync(
       KIVISpecObject_var(GetBagRepFeature(product, KIVRep3D, 1, 0, 0)));
@@ -53,7 +53,7 @@ bool IsInDataManagement(const KIVIProduct_var& product) {
 
 // Positions
 
-/// That of the product which holds the position that this one shows.
+/// The time stamp of the product that would have to be moved in order to move this one.
 Stamp MovableStamp(const KIVIProduct_var& product) {
   KIVIProduct_var movable;
   if (FAILED(KIVPrdModelServices::GetRightMovableProduct(product, movable.Out()))) return 0;
@@ -79,10 +79,11 @@ Stamp SceneStamp(const KIVIProduct_var& product) {
   return KIVTransientModelServices::GetSceneProductUpdateStamp(nullptr, scene);
 }
 
-// By the features of the structure
+// Stamps from the features of the structure
 
-/// What the components below an instance have of their own, such as a position in a flexible
-/// assembly. Copies without anything do not count: they come to exist by a look.
+/// Sums the time stamps of copies below an instance that are stored, since they have something of
+/// their own, such as a position in a flexible assembly. Other copies do not count: they are made
+/// by just looking at the structure.
 Stamp OwnStampsBelow(KIVISpecObject* instance) {
   Stamp stamp = 0;
   for (const KIVISpecObject_var& copy :
@@ -93,9 +94,9 @@ Stamp OwnStampsBelow(KIVISpecObject* instance) {
   return stamp;
 }
 
-/// The stamps of the product, of what its components were made from at every level and of their
-/// positions, each once. They are summed, since the latest would not do: the stamp of a feature
-/// that is written often runs ahead of the clock, and would hide the changes of all others.
+/// The sum of the time stamps of the product, of its references at every level, and of their
+/// positions. Each counts once. The latest stamp alone would not do: a feature that is written
+/// often gets stamps from the future, and would hide all changes of other features.
 Stamp StructureStamp(const KIVIProduct_var& top, bool withReferences) {
   Stamp stamp = 0;
   std::unordered_set<KIVIProduct_var> seen;
@@ -134,14 +135,14 @@ Stamp PartsStamp(const KIVIProduct_var& product, bool activeOnly) {
 Stamp StampByFeatures(const KIVIProduct_var& product, int level, bool activeOnly,
                       bool withReferences) {
   if (!product) return 0;
-  PrdLoadStructureOf(product);  // or it counts what is there
+  PrdLoadStructureOf(product);  // otherwise only the loaded components would count
   return PositionStamp(product, level) + StructureStamp(product, withReferences) +
          PartsStamp(product, activeOnly) + SceneStamp(product);
 }
 
-// By the documents of the shapes
+// Stamps from the documents of the shapes
 
-/// Empty when the product draws nothing.
+/// The representation that is drawn for the product; empty when none is.
 KIVIPrdRepresentation_var DrawnRepresentationOf(const KIVIProduct_var& product) {
   const KIVIPrdActivation_var activation(product);
   const KIVIProductRep_var bag = PrdMainBagOf(product);
@@ -174,7 +175,8 @@ Stamp DateInName(const KIVUnicodeString& name) {
 /// One computation, which loads nothing and reads the time of each file once.
 class StampByDocuments {
  public:
-  /// The product's own shape and everything below it, but not its own position.
+  /// The time stamps of the product's shape and of everything below the product, but not of its own
+  /// position.
   Stamp OfShown(const KIVIProduct_var& product) {
     Stamp stamp = SceneStamp(product) + OfShape(product);
     for (const KIVIProduct_var& child : PrdListChildren(product)) {
@@ -211,7 +213,7 @@ class StampByDocuments {
   }
 
  private:
-  /// The document that is drawn: the shape's own, or its visualization file.
+  /// The time stamp of the document that is drawn: that of the shape, or its visualization file.
   Stamp OfShape(const KIVIProduct_var& product) {
     const KIVIPrdRepresentation_var drawn = DrawnRepresentationOf(product);
     KIVListValKIVBaseUnknown_var* list = nullptr;

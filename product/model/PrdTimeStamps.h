@@ -1,8 +1,8 @@
 #pragma once
 
-// One number over a whole structure, by which a drawing sees that something in it changed. Compare
-// stamps for equality only: the sums wrap. An empty handle gives 0. The overloads differ in `int`
-// against `unsigned char`, so pass typed arguments.
+// One number for a whole structure. When it changes, a drawing of the structure is out of date.
+// Only compare whether two stamps are equal: a later one can be smaller. An empty handle gives 0.
+// The overloads differ in `int` and `unsigned char`, so pass arguments of the exact type.
 
 #include "product/interfaces/KIVPrdTypes.h"
 
@@ -10,11 +10,11 @@
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, unsigned char addInstance,
                                          unsigned char activeOnly);
 
-/// Level 1 counts the product's own position, level 2 also those of its fathers.
+/// With level 1 the product's own position counts, with level 2 also those of its fathers.
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, int level,
                                          unsigned char activeOnly);
 
-/// The same two with a choice of the times that count.
+/// Does the same as the two functions above. `mode` chooses the time stamps that count.
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product,
                                          PrdDrawingUpdateStamp_Mode mode, unsigned char addInstance,
                                          unsigned char activeOnly);

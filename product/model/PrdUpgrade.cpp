@@ -28,7 +28,7 @@ namespace {
 
 constexpr char kMasterRep[] = "Master3D";
 
-/// What the products of the first model lack.
+/// The attributes that products of the first model lack.
 constexpr struct {
   const char* name;
   TCKind kind;
@@ -42,7 +42,8 @@ constexpr struct {
 
 using Coefficients = std::unique_ptr<KIVRawColldouble>;
 
-/// By name, since the attribute may have been added to this very feature. Null when it is missing.
+/// The key of the version, found by its name: the attribute can have been added to this one
+/// feature, which then has a key of its own. Null when the feature lacks it.
 KIVISpecAttrKey* VersionKey(const KIVISpecAttrAccess_var& product) {
   return product->GetAttrKey("_PrdVersion");
 }
@@ -78,14 +79,16 @@ KIVILinkableObject_var MasterShapeOf(const KIVISpecAttrAccess_var& geometry) {
   return master ? master->GetObject(kPrdKeys.ASMSHAPEREP_Shape) : nullptr;
 }
 
-/// The stored link to that shape, which is known also while its document is missing.
+/// The stored link to the shape of the product. It is known also while the document of the shape is
+/// missing.
 _SEQUENCE_octet MasterShapeLinkOf(const KIVISpecAttrAccess_var& geometry) {
   const KIVISpecAttrAccess_var master =
       geometry->GetSpecObject(kPrdKeys.ASMGEOMETRY_MasterShapeRep, 1);
   return master ? master->GetLink(kPrdKeys.ASMSHAPEREP_Shape) : _SEQUENCE_octet();
 }
 
-/// A bag of the current format with the shapes of the old one; empty when one of them is refused.
+/// A bag of the current format, with the shapes of the old bag. Empty when one of the shapes is
+/// refused.
 KIVISpecObject_var ConvertBag(const KIVISpecObject_var& old) {
   const KIVIAsmPiecesFactory_var factory(old->GetFeatContainer());
   const KIVISpecObject_var bag = factory ? factory->CreateBagRep(old->GetName()) : nullptr;
@@ -110,7 +113,7 @@ KIVISpecObject_var ConvertBag(const KIVISpecObject_var& old) {
   return bag;
 }
 
-/// What a product that shows a bag must get back once the bag is replaced.
+/// A product that shows a bag, and the settings that it gets back after the bag is replaced.
 struct BagUser {
   KIVISpecObject_var product;
   KIVUnicodeString activeName;
@@ -216,7 +219,7 @@ HRESULT KIVPrdTranslate(const KIVIProduct_var& product) {
   const KIVISpecAttrAccess_var geometry = GeometryOf(product);
   if (!geometry) return S_OK;
 
-  // The version comes first: a product remembers the one that it has when it is first used.
+  // Write the version first: the product reads it at its first use, and remembers it.
   (void)values->SetInteger(VersionKey(values), KIVPrdVersion3);
   const KIVIProductRep_var bag = GetBagOfReps(product, KIVRep3D, /*inContext=*/1, /*create=*/1);
   const _SEQUENCE_octet link = MasterShapeLinkOf(geometry);
@@ -239,8 +242,8 @@ HRESULT KIVPrdUpgradeBag(const KIVIProduct_var& product) {
   return S_OK;
 }
 
-// An instance shows the bag of its reference as soon as that has one. What remains to be done is to
-// drop the bag that it was given while the reference had none.
+// The reference has a bag of its own now, which all its instances show. Removes the bag that this
+// instance got earlier.
 HRESULT PrdUpgradeBagRepLinks(const KIVIProduct_var& instance) {
   const KIVISpecObject_var original = MainBag(SourceOf(instance));
   if (!original) return S_OK;

@@ -1,23 +1,24 @@
 #pragma once
 
-// Bring one product of an older document up to the current model. The start of a product container
-// decides which of them to run.
+// These functions upgrade one product of an older document to the current model. The container of
+// the document decides which of them are needed.
 
 #include "product/interfaces/KIVPrdForward.h"
 
 class KIVDocument;
 
-/// Has a document saved with the others although nobody has edited it: components in these keep
-/// their places in copies of what an upgrade has made. Who only looks is not asked to save it.
+/// Makes sure that the document is saved when the user saves all, although nobody has edited it.
+/// Components store values on features that an upgrade has added there. The user is not asked to
+/// save a document that was only opened.
 void PrdCountAsChanged(KIVDocument* upgraded);
 
-/// Adds the attributes that the product lacks, to its instances too.
+/// Adds the attributes that the product and its instances lack.
 HRESULT KIVPrdUpdateStructureFromLocalR1(const KIVIProduct_var& product);
 
 /// Marks a product that has "_PrdVersion" as current.
 HRESULT KIVPrdBackDownStrings(const KIVIProduct_var& product);
 
-/// Completes a product without "_PrdVersion": S_FALSE when it did, else E_FAIL.
+/// Completes a product without "_PrdVersion". S_FALSE when something was added, otherwise E_FAIL.
 HRESULT KIVPrdBackPlugPos(const KIVIProduct_var& product);
 
 /// Copies the position from the geometry discipline into the main bag (version 2).
@@ -32,8 +33,8 @@ HRESULT KIVPrdUpgradeBag(const KIVIProduct_var& product);
 /// Makes the instance's main bag an instance of its reference's.
 HRESULT PrdUpgradeBagRepLinks(const KIVIProduct_var& instance);
 
-/// The same, and takes over the reference's version.
+/// Does the same, and takes over the version of the reference.
 HRESULT PrdUpgradeInstanceFromRef(const KIVIProduct_var& instance);
 
-/// The same, and carries the position of the geometry discipline over to the bag.
+/// Does the same, and copies the position from the geometry discipline to the bag.
 HRESULT PrdUpgradeGeometryToBag(const KIVIProduct_var& instance);

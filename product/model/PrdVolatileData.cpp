@@ -1,4 +1,5 @@
-// What a copy of a feature leaves behind.
+// Copies the data of a product that are not stored in its feature, and that a copy of the feature
+// lacks.
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -52,12 +53,13 @@ void CopyActiveRepresentation(KIVIProduct* source, KIVIProduct* target) {
   }
 }
 
-/// A component is shown by its own assembly, and as a copy by each one above that.
+/// The number of assemblies that show the component as a copy, above the one that stores it.
 int CountAssembliesAbove(const KIVISpecObject_var& component) {
   return KIVSpecCopies::IsCopy(component) ? 1 + CountAssembliesAbove(component->GetReference()) : 0;
 }
 
-/// The look that an assembly gives a component, over what so many assemblies below that one do.
+/// Reads the colours that an assembly gives to a component. They replace those that the
+/// `assembliesBelow` next assemblies below give to it.
 void ReadLook(const KIVIPrdLocalGraphicProperties_var& component, int assembliesBelow,
               KIVVisPropertiesValues& look) {
   if (!component) return;
@@ -76,11 +78,12 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
   if (!source || !target) return E_FAIL;
   const bool inherits = KIVPrdDevelFlags::NewGraphicProperties();
   if (!inherits) {
-    // In the older form they are properties of the feature, beside the two that it always has.
+    // In the older form, colours are properties of the feature. Every feature has two other
+    // properties.
     const KIVIProperty_var properties(source);
     if (properties && properties->get_number_of_properties() < 3) return S_FALSE;
   }
-  // What the source shows of its reference, the target shows too, and follows.
+  // Only copies what the source itself has. The rest comes from the reference, which both share.
   const KIVIPrdLocalGraphicProperties_var from(source);
   const KIVIVisProperties_var to(target);
   if (!from || !to) return E_FAIL;
@@ -99,7 +102,8 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
 
   const KIVIModelEvents_var events(sendEvents ? target : nullptr);
   if (!events) return S_OK;
-  // Where nothing was copied, the target goes on showing what it has from its reference.
+  // The values that were not copied come from the reference, so they are read before they are
+  // announced.
   const KIVPathElement noPath;
   KIVVisPropertiesValues global, look;
   (void)to->GetPropertiesAtt(global, KIVVisAll, KIVVisGlobal);

@@ -11,13 +11,13 @@ KIV_DECLARE(KIVISpecObject)
 /// The active components, for a range-for.
 std::vector<KIVIProduct_var> PrdListChildren(const KIVIProduct_var& product);
 
-/// What GetAllChildren lists, without the copies that nobody has asked for yet: these have no state
-/// that could matter. Makes none.
+/// Lists the same as GetAllChildren, without copies that were never made. Such copies have no state
+/// of their own.
 KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
                                                  bool includeInactive = false);
 
-/// Visits the feature, then its instances at every level: KIVPrdServices::GetAllInstances as a
-/// loop.
+/// Calls `visit` for the feature and for its instances at every level, as
+/// KIVPrdServices::GetAllInstances lists them.
 void PrdForEachInstance(const KIVISpecObject_var& feature,
                         const std::function<void(const KIVBaseUnknown_var&)>& visit);
 

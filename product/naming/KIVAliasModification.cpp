@@ -31,7 +31,7 @@ void KIVAliasModification::mRefuse(KIVSetSpec&) {
 void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeString& to) {
   if (!from.IsEmpty()) (void)m_server->Remove(from, m_object);
   if (to.IsEmpty()) return;
-  // An assembly that was opened since may have another product of that part number.
+  // An assembly may have been opened after the rename, with another product of this part number.
   const KIVHybridNameServer_var partNumbers(m_server.Get());
   if (partNumbers && KIVPrdIsItARootProduct(KIVIProduct_var(m_object.Get())) &&
       partNumbers->HasRival(to, m_object)) {

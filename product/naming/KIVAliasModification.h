@@ -5,8 +5,8 @@
 #include "platform/system/KIVPin.h"
 #include "product/naming/KIVBasicNameServer.h"
 
-/// Undo record of an object's move from one name to another in a name server. An empty old name
-/// stands for an addition, an empty new one for a removal.
+/// Undo record: an object has another name in a name server. An empty old name stands for an object
+/// that was added, an empty new one for an object that was removed.
 class KIVAliasModification : public KIVSpecModification {
   KIV_CLASS(KIVAliasModification)
 
@@ -18,8 +18,8 @@ class KIVAliasModification : public KIVSpecModification {
   void Redo() override { Move(m_oldName, m_newName); }
   void Refuse() override { Move(m_newName, m_oldName); }
 
-  /// These two also redraw the object's tree nodes. It may have to share the name that it gets: a
-  /// document that was opened since can have brought another holder.
+  /// These two also redraw the tree nodes of the object. A document that was opened meanwhile can
+  /// have brought an object with the same name, and then both have it.
   void mRedo(int, KIVSetSpec&) override;
   void mRefuse(KIVSetSpec&) override;
 

@@ -138,7 +138,8 @@ HRESULT KIVBasicNameServer::GetObjectName(KIVIAlias* object, KIVUnicodeString& n
     name = alias;
     return S_OK;
   }
-  // It may have been renamed behind our back.
+  // The object can have been renamed without a call of this server. It is searched by itself, and
+  // not by name.
   const auto held = std::find_if(m_holders.begin(), m_holders.end(),
                                  [&](const Holder& each) { return isItsOwn(each.claim); });
   if (held != m_holders.end()) {

@@ -12,14 +12,15 @@
 
 KIV_DECLARE(KIVBasicNameServer)
 
-/// A name server that stands alone, as that of instance names does. Each name has one holder; who
-/// asks for it too waits as a conflict. A holder that has become a null object is cleared away
-/// when its name is next looked up. No operation costs more with more names, but those that list.
+/// A name server for one list of names, such as the instance names below a product. Each name has
+/// one holder. Another object that asks for the name is recorded as a conflict, and gets the name
+/// when the holder gives it up. A deleted holder is removed when its name is looked up next. Except
+/// for lists, no operation is slower with more names.
 class KIVBasicNameServer : public KIVINameServer {
   KIV_CLASS(KIVBasicNameServer)
 
  public:
-  /// When another object holds the name, this one is recorded as a conflict.
+  /// When another object holds the name, this object is recorded as a conflict.
   virtual HRESULT AddObject(const KIVUnicodeString& name, KIVIAlias* object);
 
   /// E_FAIL: only a hybrid server takes subsets.
@@ -34,10 +35,10 @@ class KIVBasicNameServer : public KIVINameServer {
   /// An object in conflict for the name becomes its holder.
   virtual HRESULT Remove(const KIVUnicodeString& name, KIVIAlias* object);
 
-  /// Whether a live object waits for the name that another one holds.
+  /// Whether another object waits for this name.
   bool IsContested(const KIVUnicodeString& name);
 
-  /// Forgets everything, then enters each object under its present name.
+  /// Removes all names, then enters each object under its present name.
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
 
   HRESULT IsFree(const KIVUnicodeString& name) override;
@@ -58,12 +59,14 @@ class KIVBasicNameServer : public KIVINameServer {
 
     KIVPin<KIVIAlias> object;
     unsigned serial;  ///< Gives lists the order of arrival.
-    int count = 1;    ///< Ways on which the object came; it takes as many removals.
+    /// The number of documents that brought the object. As many removals take it out.
+    int count = 1;
   };
 
   /// The holder's; null for a free name.
   Claim* FindLive(const KIVUnicodeString& name);
-  /// That of this object, whether it holds the name or waits for it; else null.
+  /// The entry of this object for the name, whether it holds the name or waits for it. Null without
+  /// one.
   Claim* FindClaim(const KIVUnicodeString& name, KIVIAlias* object);
   void ReleaseAll();
 
@@ -85,7 +88,7 @@ class KIVBasicNameServer : public KIVINameServer {
   Claim* FindHeld(const KIVUnicodeString& name);
   int IndexOf(const KIVUnicodeString& name) const;
   void DropSpentConflicts(const KIVUnicodeString& name);
-  /// Hands the name to the conflict that came last, if there is one.
+  /// Gives the name to the object that has waited for it the shortest time, if any.
   void Free(const KIVUnicodeString& name);
   void NoteFreeNumber(const KIVUnicodeString& name);
   void AppendConflicts(KIVListPtrKIVIAlias& objects) const;
@@ -95,8 +98,8 @@ class KIVBasicNameServer : public KIVINameServer {
   KIVHashIndex m_index;  ///< Of m_holders, by name.
   std::unordered_map<KIVUnicodeString, std::vector<Claim>> m_conflicts;
   std::unordered_map<KIVUnicodeString, Numbering> m_numberings;  ///< By prefix.
-  /// The latest answer of CreateName, if that was `next` of this numbering: mostly the next name to
-  /// be entered. Empty again with the numberings.
+  /// The latest answer of CreateName, when that came from m_latestNumbering. Mostly it is the next
+  /// name to be entered. Emptied together with the numberings.
   KIVUnicodeString m_latestName;
   Numbering* m_latestNumbering = nullptr;
   KIVListPtrKIVIAlias m_conflictList;  ///< Lent out by GetConflict.

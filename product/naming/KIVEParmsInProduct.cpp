@@ -32,8 +32,8 @@
 
 namespace {
 
-/// A value that another application has added to one of its own extensions is logged under that
-/// application's container and type.
+/// The text for the log when another application has added the value to one of its own extensions:
+/// the container and the type of that extension.
 KIVUnicodeString LogTextFor(const KIVIExtension_var& value) {
   const KIVISpecObject_var base = value ? value->GetExtendedFeature() : nullptr;
   const KIVISpecObject_var father = base ? base->GetFather() : nullptr;
@@ -56,7 +56,7 @@ struct ProductTypes {
   KIVIType_var assembly, part;
 };
 
-/// Empty until the library of types is loaded; from then on it stays.
+/// The knowledge type of assemblies or parts. Empty until the library of types is loaded.
 KIVIType_var ProductType(bool isAssembly) {
   using Library = KIVPrdNlsTypeLibrary;
   ProductTypes& known = KIVSessionState<ProductTypes>();
@@ -69,14 +69,14 @@ KIVIType_var ProductType(bool isAssembly) {
   return type;
 }
 
-/// Empty when there are none.
+/// The set of properties that the user has added; empty when there is none.
 KIVIParmPublisher_var UserPropertiesOf(const KIVIPrdProperties_var& product) {
   KIVIParmPublisher_var publisher;
   if (product) (void)product->GetUserProperties(publisher.Out(), 0);
   return publisher;
 }
 
-/// What a product publishes by itself, without the providers of its document.
+/// The parameters that a product publishes itself, without those of the providers of its document.
 KIVListValKIVBaseUnknown_var ListOwnChildren(const KIVIProduct_var& product) {
   KIVListValKIVBaseUnknown_var children;
   const bool isReference = SUCCEEDED(product->IsReference());
@@ -108,7 +108,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
  public:
   // KIVIParmPublisher. Only a reference has parameters of its own.
 
-  /// Where there are several, the last one stays the last.
+  /// Appends a parameter to the list of the product. The last parameter in the list stays the last.
   void Append(const KIVISpecObject_var& parameter) override {
     if (!parameter || FAILED(Product()->IsReference())) return;
     if (!parameter->GetFather()) {
@@ -148,8 +148,9 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
 
   // KIVIInstance
 
-  /// Inactive components count. Asked at every insertion, so it does not list them. A document that
-  /// is away cannot tell its components, but has a type of its own.
+  /// The type "Assembly" when the product has components, also inactive ones; otherwise "Part".
+  /// This is asked at every insertion, so the components are not listed. While the document is
+  /// closed, its file type decides.
   KIVIType_var Type() const override {
     const bool isAssembly = KIVSpecStructure::SizeOf(this, kPrdKeys.ASMPRODUCT_Component) > 0 ||
                             PrdTypeOfAbsentDocument(Product()) == "KIVProduct";
@@ -183,7 +184,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
 
   // KIVIAttributesDescription
 
-  /// Those of its types, then the user's own properties.
+  /// Lists the attributes of the product's types, then the properties that the user has added.
   HRESULT List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited) const override {
     if (!attributes) return E_POINTER;
     KIVListValKIVIType_var types;
@@ -224,19 +225,19 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   /// The key of a reference's own parameters; older data gets the attribute first.
   KIVISpecAttrKey* GetLiteralsAttr() {
     if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_AttrForLiterals)) {
-      // Without the attribute, the write that follows fails.
+      // Adds the attribute when it is missing. When this fails, the next write fails too.
       (void)KIVPrdUpdateStructureFromLocalR1(Product());
     }
     return kPrdKeys.ASMPRODUCT_AttrForLiterals;
   }
 
-  /// So that instances that have a list of their own follow, and the nodes that show it.
+  /// Instances may have a list of their own, and tree nodes show it. Both are updated.
   void DeclareChangeOfLiterals() {
     PrdDeclareListChange(this, kPrdKeys.ASMPRODUCT_AttrForLiterals);
     PrdRedrawInstances(Product());
   }
 
-  /// Its own, or that of a component that it is a copy of.
+  /// The value that was stored for the product or for one of its references.
   KIVIValue_var CachedValue(const KIVUnicodeString& name) const {
     KIVIValue_var value;
     for (KIVISpecObject_var product(this); product; product = product->GetReference()) {

@@ -39,7 +39,7 @@ KIV_TIE(KIVICollectionAlias, KIVEPrdBaseProperties)
 
 namespace {
 
-/// As stored, by KivProductSource.
+/// The stored texts for the values of KivProductSource.
 constexpr const char* kSources[] = {"Unknown", "made", "bought"};
 
 struct LastCheck {
@@ -52,7 +52,8 @@ HRESULT Read(const KIVISpecAttrAccess_var& product, KIVISpecAttrKey* key, KIVUni
   return S_OK;
 }
 
-/// An instance shows the text of its reference, so an empty one says nothing while that is away.
+/// Reads a text from the reference of the product. While the reference is not loaded, an empty text
+/// does not mean that there is none, so this fails.
 HRESULT ReadDesigned(const KIVIProduct_var& product, KIVISpecAttrKey* key, KIVUnicodeString& text) {
   const HRESULT result = Read(product, key, text);
   return text.IsEmpty() && !product->GetReferenceProduct() ? E_FAIL : result;
@@ -79,7 +80,7 @@ HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_v
   return S_OK;
 }
 
-/// Setting a knowledge attribute to the value that it has tells those who listen to it.
+/// Tells the listeners of a knowledge attribute, by setting it to the value that it has.
 void WakeListeners(const KIVIInstance_var& product, const char* attribute) {
   const KIVIInstanceAttributes_var attributes(product);
   const KIVIValue_var value = attributes ? attributes->GetValue(attribute) : nullptr;
@@ -240,7 +241,8 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   const KIVICollectionAlias_var names(father);
   const KIVISpecAttrAccess_var values(this);
   const KIVUnicodeString before = NameOfInstance(values);
-  // A new component has no name yet, or as a pasted copy that of its original, which keeps it.
+  // A new component has no name yet, and a pasted one still has the name of its original. Neither
+  // counts as a rename.
   const bool isRenamed = isReference || PrdHolderOf(PrdNameServerOf(names), before) == product;
   if (isRenamed && PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
   // No path could name a component without a name.
@@ -251,7 +253,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
 
   if (!father || FAILED(father->IsReference())) return PrdRefuse("ProductERR_831", {GetAlias()});
   if (!values->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
-    // Without the attribute, the write that follows fails.
+    // Adds the attribute when it is missing. When this fails, the next write fails too.
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
   const bool isNew = !HasInstanceName(values);
@@ -262,14 +264,15 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     (void)names->ModifyAlias(this, text, before, isUndoable);
     return E_FAIL;
   }
-  // Who hears of a new name may correct it at once.
+  // A listener of the new name may have changed it again already.
   const KIVUnicodeString given = NameOfInstance(values);
   if (given != text) (void)names->ModifyAlias(this, text, given, 1);
   if (before != given) {
     PrdNoteNewName(father, PrdNamed::Component, this, !isNew && isRenamed ? before : "", given);
   }
   Log(product, PdmName);
-  // The node of a new component goes and comes with it, and needs no record of its own.
+  // The tree node of a new component is made and removed with the component. It needs no undo
+  // record.
   isNew ? (void)KIVPrdRealPrivateServices::RedrawMyInstances(this) : PrdRedrawInstances(this);
   return S_OK;
 }

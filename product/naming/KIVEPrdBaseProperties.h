@@ -66,25 +66,26 @@ class KIVEPrdBaseProperties final : public KIVIPrdProperties,
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
-  /// What only fathers and removed products need.
+  /// Data that only fathers and removed products need.
   struct Rare : KIVSlabAllocated {
     KIVPin<KIVBasicNameServer> server;
     bool isServerFilled = false;
-    /// While it is removed: the name that it gave up, and gets back on undo.
+    /// The name that the product gave up when it was removed. An undo gives it back.
     KIVUnicodeString nameGivenUp;
   };
 
   Rare& MakeRare();
   bool IsServerFilled() const { return m_rare && m_rare->isServerFilled; }
-  /// One object for the product's life, because undo records hold it. It may be empty or stale.
+  /// The name server of the product's components; it may be empty or out of date. The object is
+  /// never exchanged, since undo records keep it.
   KIVBasicNameServer* Server();
-  /// The same, filled from the components unless it is.
+  /// The name server, after it was filled from the components.
   KIVBasicNameServer* BuildNameServer();
   void NoteComponent(KIVIAlias* component);
   void GiveUpName();
   void TakeNameBack();
 
-  /// That of its father.
+  /// The name server of the father that has the name of this product.
   KIVPin<KIVBasicNameServer> m_listedIn;
   std::unique_ptr<Rare> m_rare;
 };

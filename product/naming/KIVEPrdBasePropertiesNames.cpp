@@ -1,5 +1,5 @@
-// The instance names below a product. Its server is filled once and then kept exact: renames are
-// recorded for undo, and each component gives up its name when it goes and takes it back with undo.
+// The instance names below a product. The name server is filled once. Afterwards it follows every
+// change: renames are recorded for undo, and a removed component gives up its name until an undo.
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -29,14 +29,14 @@ HRESULT KIVEPrdBaseProperties::ModifyAlias(KIVIAlias* alias, const KIVUnicodeStr
                                            unsigned char undoable) {
   if (!alias) return E_FAIL;
   KIVBasicNameServer* const server = BuildNameServer();
-  // Giving the name up for a moment would hand it to another who waits for it.
+  // If the name were removed and added again, another object that waits for it would get it.
   if (oldName == newName && PrdHolderOf(server, newName) == alias) return S_OK;
   (void)server->Remove(oldName, alias);
   const HRESULT result = server->AddObject(newName, alias);
   NoteComponent(alias);
 
-  // Both names are recorded whatever the server said: it may have been filled after the name was
-  // written, and a conflict has to be taken back as well.
+  // The undo record gets both names even when the server has refused the new one. The server may
+  // have been filled after the name was written, and a conflict has to be undone too.
   if (undoable) PrdRecordForUndo<KIVAliasModification>(this, server, oldName, newName, alias);
   return result;
 }
@@ -88,11 +88,12 @@ KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
   KIVListPtrKIVIAlias aliases;
   for (const KIVIAlias_var name : TakeList(KIVISpecAttrAccess_var(this)->ListValues(
            kPrdKeys.ASMPRODUCT_Component, "KIVIPrdProperties"))) {
-    aliases.Append(name);  // it lives as long as the component
+    aliases.Append(name);  // the alias exists as long as the component
   }
   (void)Server()->InitWithList(aliases);  // the conflicts can be asked for
   for (KIVIAlias* const alias : aliases) NoteComponent(alias);
-  // An instance is not told what happens to the components of its reference.
+  // Only a reference hears of changes to its components. The server of an instance is filled again
+  // each time.
   m_rare->isServerFilled = PrdIsReference(this);
   return m_rare->server;
 }
@@ -112,7 +113,8 @@ void KIVEPrdBaseProperties::GiveUpName() {
     return;
   }
 
-  // The father's server may be filled while this component is away, so it has to know the way back.
+  // While this component is removed, the father's name server can be filled without it. The
+  // component remembers the server, so that an undo can enter it again.
   const KIV_var<KIVEPrdBaseProperties> father = KIVIAlias_var(feature->GetFather());
   if (father) m_listedIn = father->Server();
   const bool wasListed = m_listedIn && SUCCEEDED(m_listedIn->RemoveObject(this));
@@ -123,7 +125,8 @@ void KIVEPrdBaseProperties::TakeNameBack() {
   if (!m_rare || m_rare->nameGivenUp.IsEmpty()) return;
   const KIVUnicodeString name = std::exchange(m_rare->nameGivenUp, "");
   if (m_listedIn) {
-    (void)m_listedIn->AddObject(name, this);  // another may have taken it: a conflict
+    // when another component has the name now, this one is recorded as a conflict
+    (void)m_listedIn->AddObject(name, this);
   } else if (const auto partNumbers = PrdPartNumbersOf(this)) {
     (void)partNumbers->ModifyAlias(this, "", name, 0);  // the same
   }

@@ -22,7 +22,7 @@
 
 namespace {
 
-/// The properties that every product has, by the names that the user sees.
+/// The properties that every product has, under the names that the user sees.
 struct StandardProperties {
   StandardProperties() {
     for (const PrdTextProperty& property : PrdTextProperties()) {
@@ -56,7 +56,7 @@ KIVICkeParm_var FindStandardProperty(KIVIPrdProperties& product, const KIVUnicod
 
 using PropertiesByName = std::unordered_map<KIVUnicodeString, KIVICkeParm_var>;
 
-/// Of several with one name, the first.
+/// The user's properties by name. When several have the same name, the first one.
 PropertiesByName UserPropertiesOf(const KIVIProduct_var& product) {
   const KIVIPrdProperties_var reference = product->GetReferenceProduct();
   KIVIParmPublisher_var publisher;
@@ -130,8 +130,8 @@ void KIVEPrdBasePropertiesCalls::AddEditorToList(const KIVString& editorName) {
   if (!names.Locate(editorName)) names.Append(editorName);
 }
 
-/// What the editors of parameters and of properties ask of a product. Apart from
-/// KIVEPrdBaseProperties, which every component carries in memory.
+/// Answers the editors of parameters and of properties. These operations are not in
+/// KIVEPrdBaseProperties, since every component keeps an object of that class in memory.
 class KIVEPrdPropertyEditors final : public KIVILiteralsRoot, public KIVIRootProperties {
   KIV_CLASS(KIVEPrdPropertyEditors)
 

@@ -83,7 +83,8 @@ void KIVHybridNameServer::Refresh(const KIVListPtrKIVIAlias& objects) {
   }
 }
 
-// A document above knows most names below it, so the first that it leaves free is likely to fit.
+// The assemblies above know most names in this document. So the first name that is free there is
+// mostly free everywhere.
 KIVUnicodeString KIVHybridNameServer::CreateFreeName(
     const KIVUnicodeString& prefix, const std::function<bool(const KIVUnicodeString&)>& suits) {
   KIVUnicodeString name;
@@ -94,8 +95,8 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
     (void)superSet->CreateName(prefix, name);
   }
 
-  // Other documents may have taken many numbers, so the search goes on after the latest one. It
-  // starts afresh when that is free again.
+  // Other documents may have used many numbers. The search starts at the latest number that was
+  // given for this prefix, and at 1 again when that number is free.
   int& latest = KIVSessionState<LatestNumbers>().byPrefix[prefix];
   const auto fitsWith = [&](int number) {
     name = prefix + std::to_string(number).c_str();
@@ -130,7 +131,8 @@ bool KIVHybridNameServer::HasRival(const KIVUnicodeString& name, KIVIAlias* obje
 
 void KIVHybridNameServer::Close() {
   m_isClosed = true;
-  // The documents that it included may stay open, but those above no longer include them this way.
+  // The documents that this one includes may stay open. But the documents above no longer include
+  // them through this one, so they remove its names.
   for (const KIVBasicNameServer_var superSet : SuperSets()) {
     if (!superSet) continue;
     KIVListPtrKIVIAlias objects;
@@ -151,7 +153,8 @@ HRESULT KIVHybridNameServer::AddObject(const KIVUnicodeString& name, KIVIAlias* 
   } else if (!FindClaim(name, object)) {
     (void)Join(name, object);
   } else {
-    // It may have been entered before it became a root.
+    // The product may have been entered before it became the root of its document. The documents
+    // above do not know it then.
     for (const KIVBasicNameServer_var superSet : SuperSets()) {
       if (superSet) (void)superSet->AddObject(name, object);
     }
@@ -169,7 +172,8 @@ HRESULT KIVHybridNameServer::AddSubset(KIVICollectionAlias* collection) {
   KIVListPtrKIVIAlias objects;
   (void)subset->Dump(objects);
   if (FAILED(subset->AddSuperSet(this))) {
-    // Joined before. Counting the names again would keep them taken after the link has gone.
+    // The two servers are linked already. If the names were counted again, they would stay taken
+    // after the link is removed.
     for (KIVIAlias* const object : objects) {
       const Claim* const holder = FindLive(object->GetAlias());
       if (holder && !holder->IsOf(object)) return E_FAIL;
@@ -178,7 +182,8 @@ HRESULT KIVHybridNameServer::AddSubset(KIVICollectionAlias* collection) {
   }
 
   if (!AnswersTo(server)) return AppendList(objects, 1);
-  // Names that came without the link would stay taken for good.
+  // The documents include each other. Names that were entered without a link could never be
+  // removed.
   subset->BreakRing(this);
   return S_OK;
 }

@@ -22,34 +22,36 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// E_UNEXPECTED when the server is one already.
   HRESULT AddSuperSet(KIVINameServer* server);
 
-  /// Asked of the included document's server, with that of the including one.
+  /// Call it on the server of the included document, with the server of the including one.
   HRESULT RemoveSuperSet(KIVINameServer* server);
   bool HasSuperSet(KIVINameServer* server) const { return m_superSets.Locate(server) != 0; }
 
-  /// Whether the server is a super set of this one, at any height.
+  /// Whether `server` belongs to a document that includes this one, directly or through others.
   bool AnswersTo(KIVINameServer* server);
 
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
 
-  /// Enters the objects, also in the super sets, or counts one more way for those that are here.
-  /// E_FAIL when one is in conflict. `flag` has no effect.
+  /// Enters the objects here and in all including documents. An object that is entered already is
+  /// counted once more. E_FAIL when one is in conflict. `flag` has no effect.
   HRESULT AppendList(KIVListPtrKIVIAlias& objects, unsigned char flag);
 
-  /// Enters the objects of its own document again, each under the name that it has now.
+  /// Enters the objects of this document again, each under its present name.
   void Refresh(const KIVListPtrKIVIAlias& objects);
 
-  /// As CreateName, but for a name that is free in every super set too, and that suits the caller.
+  /// Like CreateName, for a name that is also free in all including documents and for which `suits`
+  /// is true.
   KIVUnicodeString CreateFreeName(const KIVUnicodeString& prefix,
                                   const std::function<bool(const KIVUnicodeString&)>& suits);
 
-  /// Who else has the name that the object is to have as a root: here, or in a super set. Empty for
-  /// nobody, and for a part that is only shown. `server` receives the one that has it.
+  /// The object that has this name already, when `object` is to have it as the root of a document.
+  /// Searches here and in all including documents. Empty when the name is free, and when only a
+  /// closed part has it. `server` receives the server that has the other object.
   KIVIAlias_var FindRival(const KIVUnicodeString& name, KIVIAlias* object,
                           KIVINameServer_var* server = nullptr);
   /// Whether anybody has. `part` is the path of the object's document, if that is only shown.
   bool HasRival(const KIVUnicodeString& name, KIVIAlias* object, const KIVUnicodeString& part = "");
 
-  /// Its document has closed: it holds no name any more, and takes none.
+  /// Call it when the document is closed. The server then removes all names, and accepts none.
   void Close();
 
   HRESULT AddObject(const KIVUnicodeString& name, KIVIAlias* object) override;
@@ -61,7 +63,7 @@ class KIVHybridNameServer : public KIVBasicNameServer {
  private:
   /// AppendList for one object. Also fails for a conflict in a super set.
   HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
-  /// The super sets and theirs, to any height; each once.
+  /// The servers of all documents that include this one, directly or through others; each once.
   std::vector<KIVINameServer_var> AllSuperSets();
   void BreakRing(KIVINameServer* superSet);
   /// A copy, for the calls on them may change the list.

@@ -5,7 +5,7 @@
 KIV_DECLARE(KIVIAlias)
 KIV_DECLARE(KIVNameConflict)
 
-/// Collects names that are claimed twice, with the objects that claim them.
+/// Names that several objects claim, with these objects.
 class KIVNameConflict : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVNameConflict)
 

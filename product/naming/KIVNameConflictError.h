@@ -6,7 +6,7 @@ KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVIAlias)
 KIV_DECLARE(KIVNameConflictError)
 
-/// Two products claim one part number. Holds a reference on each product that it names.
+/// The error for two products with the same part number. It keeps a reference on both.
 class KIVNameConflictError : public KIVPrdMultiError {
   KIV_CLASS(KIVNameConflictError)
 

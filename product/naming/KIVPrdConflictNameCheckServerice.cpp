@@ -32,7 +32,7 @@ HRESULT KIVPrdConflictNameCheckServerice::AddNewComponentWithConflictPartNumberC
     KIVIAProducts* products, const KIVUnicodeString& type, const KIVUnicodeString& partNumber,
     KIVIAProduct*& component, KIVUnicodeString environment) {
   if (!products) return E_INVALIDARG;
-  Check() = {};  // it is off afterwards, whatever it was before
+  Check() = {};  // the check is always off afterwards
   const KIVScopedValue on(Check(), ConflictCheck{1, std::move(environment)});
   return products->AddNewComponent(type, partNumber, component);
 }

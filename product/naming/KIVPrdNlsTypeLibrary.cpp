@@ -30,7 +30,7 @@ KIVUnicodeString Message(const char* catalog, const char* key, const char* fallb
   return KIVMsgCatalog::BuildMessage(catalog, key, nullptr, 0, fallback);
 }
 
-/// Empty when the name is taken.
+/// Declares a knowledge type; empty when its name is taken.
 KIVICkeType_var DeclareType(const KIVUnicodeString& package, const KIVUnicodeString& name,
                             const KIVUnicodeString& shownName, const KIVIType_var& superType,
                             const KIVListValKIVAttributeInfos* attributes = nullptr) {
@@ -85,7 +85,7 @@ KIVICkeType_var DeclareProductTypes(const KIVICkeType_var& sourceType) {
               Message("KIVAsmBom", "KIVAsmBom.BOM.TypePart", "Part"), product);
   DeclareType(package, Library::AssemblyTypeName,
               Message("KIVAsmBom", "KIVAsmBom.BOM.TypeAssy", "Assembly"), product);
-  // It hears the instances of the types below too.
+  // The listener also hears of instances of derived types.
   (void)KIVIListenedType_var(product)->AddInstanceListener(KIVNew<KIVPrdTypeListener>());
   return product;
 }
@@ -114,7 +114,7 @@ KIVListValKIVAttributeInfos* KIVPrdNlsTypeLibrary::GiveProductStaticAttributes(
   }
   add(sourceType, "Source", GiveNlsName("Source"), "KIVPrdAttrSrcAccess");
 
-  // Other applications bring the accesses of these four.
+  // Other applications supply the classes that read these four attributes.
   add(text, "DefaultRepSource",
       Message("KIVPrdNavigNls", "Attribute.DefaultRepSource", "Default Representation Source"),
       "KIVPrsProdRepAttrAccess");

@@ -63,7 +63,8 @@ HRESULT KIVPrdParmServices::GetInstanceNameAsLiteral(KIVIProduct* product,
   const KIVIProduct_var stored = product->FindInstance(father->GetReferenceProduct());
   literal = KIVCke::GetParm(stored, kPrdKeys.ASMPRODUCT_InstanceName);
   if (!literal) return E_FAIL;
-  // A server that is filled only after an edit cannot tell what the name was before.
+  // Fill the father's name server now: after the user has edited the name, it could not tell the
+  // former one.
   (void)PrdNameServerOf(stored->GetFatherProduct());
 
   if (literal->AsString().IsEmpty()) {

@@ -5,8 +5,8 @@
 KIV_DECLARE(KIVICkeParm)
 KIV_DECLARE(KIVIParmPublisher)
 
-/// The properties of a product as knowledge parameters, bound to the stored attributes. An instance
-/// answers those of its reference. E_FAIL for a null product.
+/// The properties of a product as knowledge parameters, which read and write the stored attributes.
+/// An instance answers the parameters of its reference. E_FAIL for a null product.
 class KIVPrdParmServices {
  public:
   static HRESULT GetPartNumberAsLiteral(KIVIProduct* product, KIVICkeParm_var& literal);

@@ -8,8 +8,8 @@
 KIV_DECLARE(KIVIValue)
 KIV_DECLARE(KIVPrdParmsCachedValues)
 
-/// The values behind a product's KIVIPrdCachedValues, which describes these operations; publishes
-/// them to visitors of parameters.
+/// Stores the values of a product's KIVIPrdCachedValues, whose header describes the operations.
+/// Also publishes them to visitors of parameters.
 class KIVPrdParmsCachedValues : public KIVCkeBasicAdapter {
   KIV_CLASS(KIVPrdParmsCachedValues)
 
@@ -31,7 +31,8 @@ class KIVPrdParmsCachedValues : public KIVCkeBasicAdapter {
     int flag;
   };
 
-  /// From 1; 0 when absent. A product has a handful of values.
+  /// The position of a value, from 1; 0 when there is none. A product has few values, so a list is
+  /// enough.
   long IndexOf(const KIVUnicodeString& name) const;
 
   std::vector<Item> m_items;

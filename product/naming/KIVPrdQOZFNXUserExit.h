@@ -4,7 +4,8 @@
 
 KIV_DECLARE(KIVPrdQOZFNXUserExit)
 
-/// An empty component that a site extends with KIVICustomName to split file paths its own way.
+/// An empty component. A site can extend it with KIVICustomName, in order to split file paths in
+/// its own way.
 class KIVPrdQOZFNXUserExit : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdQOZFNXUserExit)
 };

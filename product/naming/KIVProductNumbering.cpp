@@ -1,5 +1,6 @@
-// The numbers of an assembly's components lie in a container of its document: one "NUMBERING"
-// feature for each reference, and one without a reference, the counter, with the last label given.
+// Numbers the components of an assembly. A container of its document has one "NUMBERING" feature
+// for each numbered reference, and one without a reference, which stores the last label that was
+// given.
 
 #include <unordered_set>
 
@@ -49,7 +50,7 @@ KIVISpecObject_var NumberingOf(const KIVISpecAttrAccess_var& reference,
   return nullptr;
 }
 
-/// An assembly, then its parts, then its sub-assemblies in the same way.
+/// Lists an assembly, then its parts, then does the same for each of its sub-assemblies.
 void CollectProducts(const KIVIProduct_var& assembly,
                      const std::vector<KIVIProduct_var>& components,
                      std::vector<KIVIProduct_var>& all) {
@@ -67,13 +68,14 @@ void CollectProducts(const KIVIProduct_var& assembly,
 }
 
 struct Structure {
-  /// Each once, those that the bill of materials leaves out last.
+  /// All references of the structure, each once. Those that the bill of materials leaves out come
+  /// last.
   KIVListValKIVIProduct_var references;
-  /// The same, and those of inactive components.
+  /// All these references, and those of inactive components.
   std::unordered_set<KIVIProduct_var> present;
   /// False when the reference of a component is lost.
   bool isComplete = true;
-  /// The names of the active ones among these components, as a message shows them.
+  /// The instance names of the active components without a reference, as a message shows them.
   KIVUnicodeString lost;
 };
 
@@ -116,7 +118,7 @@ class Numberer {
   Numberer(const KIVIContainer_var& container, bool useIntegers)
       : m_container(container), m_useIntegers(useIntegers) {}
 
-  /// Refuses to give new numbers while a component that has one is out of reach.
+  /// Gives the numbers. Refuses to do so while a numbered component is not loaded.
   HRESULT Run(const Structure& structure, bool keepExisting) {
     KIVListValKIVISpecObject_var numberings = ListNumberings();
     const bool modeStays = !m_counter || (IsInIntegerMode(m_counter) != 0) == m_useIntegers;

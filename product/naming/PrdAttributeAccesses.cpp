@@ -1,5 +1,5 @@
-// How the knowledge engine reads and writes the attributes of products. Each attribute names one of
-// these classes in its description.
+// Reads and writes the attributes of products for the knowledge engine. The description of each
+// attribute names the class that is used.
 
 #include "platform/knowledge/KIVIAttributeAccess.h"
 #include "platform/knowledge/KIVParmDictionary.h"
@@ -45,8 +45,8 @@ class KIVPrdStepAttrAccess final : public KIVIAttributeAccess {
     return NewText(name, text);
   }
 
-  /// Changes nothing, but succeeds, so that the listeners of the attribute are told: that is how
-  /// the setters of KIVIPrdProperties announce their change.
+  /// Succeeds without a change, which makes the engine tell the listeners of the attribute. The
+  /// setters of KIVIPrdProperties announce their changes in this way.
   HRESULT SetAttributeValue(const KIVBaseUnknown_var&, const KIVUnicodeString&,
                             const KIVIValue_var&) override {
     return S_OK;

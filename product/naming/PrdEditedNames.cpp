@@ -33,7 +33,7 @@ namespace {
 
 struct Watcher {
   KIVEventSubscriber_var subscriber;
-  /// The product whose edit is being handled: what that writes is no new edit.
+  /// The product whose edit is being handled now. Other writes to it do not come from the user.
   KIVBaseUnknown* busyWith = nullptr;
   /// The parameter through which PrdWriteInstanceName writes, while it does.
   KIVICkeParm* ownEdit = nullptr;
@@ -50,8 +50,8 @@ class Muted {
   const KIVIParmEvents_var m_events;
 };
 
-/// Empty when the product has none. The feature still bears the number from before an edit, which
-/// spares the server a search.
+/// The number under which the name server has the product; empty when it has none. The feature
+/// still has the number from before an edit, so it need not be searched.
 KIVUnicodeString RegisteredName(const KIVINameServer_var& server,
                                 const KIVISpecObject_var& product) {
   KIVUnicodeString name = product->GetName();
@@ -161,12 +161,13 @@ void OnParameterEdited(const char*, void*, KIVNotification* notification, void*,
 
 void PrdWatchEditedNames(const KIVIProduct_var& product) {
   if (!product) return;
-  // A server that is filled only after an edit cannot tell what the number was before.
+  // Fill the name server now: after the user has edited the part number, it could not tell the
+  // former one.
   (void)PrdPartNumberServerOf(product);
   KIVEventSubscriber_var& subscriber = KIVSessionState<Watcher>().subscriber;
   if (subscriber) return;
   subscriber = KIVNew<KIVEventSubscriber>();
-  // One subscription to an attribute hears all features.
+  // One subscription to an attribute is told of changes on all features.
   const auto watch = [&](const KIVIParmEvents_var& sample, KIVISpecAttrKey* attribute,
                          auto reaction) {
     AddCallback(subscriber, attribute, sample->GetValueChangedEvent(), reaction);

@@ -4,11 +4,12 @@
 
 KIV_DECLARE(KIVICkeParm)
 
-/// A part number or an instance name can also be edited as a parameter, which passes by the name
-/// servers and the paths. From the first call on, the session takes each such edit back and renames
-/// the product instead, or tells the user why not. An edit of any other property, whoever makes it,
-/// has the nodes of the product drawn again. Done for every container that has a product.
+/// The user can also edit a part number or an instance name as a parameter. The name servers and
+/// paths do not follow such an edit. Once this was called, the session takes each such edit back
+/// and renames the product instead, or tells the user why it cannot. After an edit of any other
+/// property, the tree nodes of the product are redrawn. Call it for each container that has a
+/// product.
 void PrdWatchEditedNames(const KIVIProduct_var& product);
 
-/// Writes an instance name through its parameter, for whoever has told the name server already.
+/// Writes an instance name through its parameter. The caller has told the name server already.
 HRESULT PrdWriteInstanceName(const KIVICkeParm_var& parameter, const KIVUnicodeString& name);

@@ -41,7 +41,7 @@ KIVUnicodeString NameIn(const KIVUnicodeString& key) {
   return key.View().starts_with(u':') ? KIVUnicodeString(key.View().substr(1)) : key;
 }
 
-// As a step of a path: "Components:Bolt.1" and "Publication:Head".
+// Keys: a name with its kind, as in a step of a path. "Components:Bolt.1" or "Publication:Head".
 
 constexpr std::u16string_view kComponentStep = u"Components:";
 
@@ -65,8 +65,8 @@ KIVUnicodeString WithoutNumber(const KIVUnicodeString& spelled) {
   return hasNumber ? KIVUnicodeString(text.substr(0, sign)) : spelled;
 }
 
-/// How paths spell what has a name that others had before: "Bolt.1␟2" for the second. The first
-/// needs no number, unless his name ends like one.
+/// How paths write a name that several objects have had: "Bolt.1␟2" stands for the second of them.
+/// The first one is written without a number, unless its name itself ends with such a number.
 KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
   if (holder == 1 && WithoutNumber(name) == name) return name;
   return name + KIVUnicodeString({&kNumberSign, 1}) + std::to_string(holder).c_str();
@@ -77,19 +77,20 @@ KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
 KIV_INTERFACE(KIVIPrdFormerNames, "")
 class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
  public:
-  /// All names are keys. Answers whether the object has come since the last save.
+  /// An object has got another name. All names are keys. Answers whether the object was made after
+  /// the last save.
   virtual bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
                     const KIVUnicodeString& name) = 0;
-  /// How paths spell today what they spelled so.
+  /// A path uses `spelled` for an object. Answers how paths write the same object today.
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
-  /// All that paths may still spell otherwise than today.
+  /// All names that paths can have for objects that are called otherwise today.
   virtual std::vector<KIVUnicodeString> ListFormer() = 0;
   virtual void Store() = 0;
 };
 
 namespace {
 
-/// How paths spell what has the name today: so that whoever follows them finds it.
+/// How a path has to write the object that has this name today, so that `follow` finds it.
 template <class Follower>
 KIVUnicodeString SpelledFor(const KIVUnicodeString& name, Follower&& follow) {
   for (int holder = 1;; ++holder) {
@@ -98,7 +99,7 @@ KIVUnicodeString SpelledFor(const KIVUnicodeString& name, Follower&& follow) {
   }
 }
 
-/// Both are keys, and so are all names in the table.
+/// Which name has to be replaced by which. All names are keys.
 using Renames = std::map<KIVUnicodeString, KIVUnicodeString>;
 
 KIVUnicodeString TextOf(const Renames& renames) {
@@ -115,9 +116,9 @@ KIVUnicodeString TextOf(const Renames& renames) {
 
 }  // namespace
 
-/// How paths spelled an object at the last save, and how before, as the file tells. What came in
-/// between no other file has seen: an undo, or the first name of a component that gets its own
-/// later in the same command.
+/// Knows how paths wrote each object at the last save, and at earlier saves from the file. States
+/// between two saves do not matter, since no other file has seen them: for instance a name that was
+/// undone, or the provisional name of a new component.
 class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   KIV_CLASS(KIVPrdFormerNames)
 
@@ -131,7 +132,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     if (isFirst) latest.saved = Spell(before);
     if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
     latest.order = ++m_renames;
-    latest.spelled = Spelled(name, 1);  // so Spell finds how it was when it had that name before
+    // Spell finds from this whether the object had the name before
+    latest.spelled = Spelled(name, 1);
     latest.spelled = Spell(name);
     return latest.saved.IsEmpty();
   }
@@ -181,13 +183,13 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   struct Latest {
-    KIVUnicodeString saved;  ///< Empty for what has come since.
+    KIVUnicodeString saved;  ///< Empty when the object was made after the last save.
     KIVUnicodeString spelled;
-    int order = 0;  ///< Of the renames.
+    int order = 0;  ///< The number of its last rename.
   };
 
-  /// From the last save until today. What is gone may have a successor, as after a cut and paste,
-  /// which was then renamed.
+  /// Follows all renames since the last save. The object may have been cut and pasted, and the
+  /// pasted one renamed again.
   KIVUnicodeString FollowSinceSave(KIVUnicodeString spelled) const {
     int order = 0;
     for (auto had = m_renamed.find(spelled); had != m_renamed.end();
@@ -221,12 +223,13 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return m_stored;
   }
 
-  /// What got a name since the last save, with the latest.
+  /// The objects that got a name since the last save, with their latest name.
   std::unordered_map<KIVBaseUnknown_var, Latest> m_latest;
-  /// Of these, who was spelled so then.
+  /// Of the objects in m_latest, those that existed at the last save, by the way in which paths
+  /// wrote them.
   std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;
   int m_renames = 0;
-  Keys m_stored;  ///< Older ones, with those of then.
+  Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.
   std::uint64_t m_changesRead = ~std::uint64_t();
 };
 
@@ -235,7 +238,7 @@ KIV_TIE(KIVIPrdFormerNames, KIVPrdFormerNames)
 
 namespace {
 
-/// Whom a path asks below a product.
+/// The names that paths can find below a product, with former ones.
 class NamesBelow {
  public:
   explicit NamesBelow(const KIVIProduct_var& product) {
@@ -280,7 +283,8 @@ class NamesBelow {
   }
 
  private:
-  /// The component that has taken the place of another, with what was renamed in that one.
+  /// The names at a component that was replaced, with those of the component that stood there
+  /// before.
   KIVIPrdFormerNames_var m_place;
   KIVIPrdFormerNames_var m_reference;
 };
@@ -292,15 +296,16 @@ bool Has(const KIVIProduct_var& reference, const KIVUnicodeString& key) {
                      : PrdFindPublication(reference, name) != nullptr;
 }
 
-/// How a path has to go on below `to` for each name that it may have below `from`, where the two
-/// differ. What was renamed is looked for by its present name, then by its former ones.
+/// One component replaces another. Answers which names in paths below `from` have to be replaced by
+/// which names below `to`. A renamed object is searched by its present name, then by its former
+/// ones.
 Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
   const NamesBelow former(from), present(to);
   const KIVIProduct_var left = from->GetReferenceProduct();
   std::map<KIVUnicodeString, std::set<KIVUnicodeString>> spellings;
   for (const KIVUnicodeString& spelled : former.ListFormer()) {
     spellings[former.Find(spelled)].insert(spelled);
-    // Whoever has the name now is spelled otherwise.
+    // Another object has the former name now, and paths write it with a number.
     const KIVUnicodeString name = WithoutNumber(spelled);
     if (Has(left, name)) spellings[name];
   }
@@ -322,7 +327,7 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
       const KIVUnicodeString before = WithoutNumber(spelled);
       if (!Has(left, before)) look(before);
     }
-    if (found.IsEmpty()) found = present.Spell(name);  // it may come
+    if (found.IsEmpty()) found = present.Spell(name);  // an object of this name may be added later
     all.insert(former.Spell(name));
     for (const KIVUnicodeString& spelled : all) {
       if (present.Follow(spelled) != present.Follow(found)) renames[spelled] = found;
@@ -368,7 +373,8 @@ void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBa
   const bool isNew = Note(reference, kind, object, before, name);
   if (before.IsEmpty()) return;
   KIVSessionState<LatestRename>() = {object, before};
-  // Undo and redo know it by its last name alone.
+  // The object was made in this transaction. An undo removes it, and a redo only knows its last
+  // name.
   if (isNew && KIVSpecIsNewInStep(object)) return;
   PrdRecordForUndo<NameGivenAgain>(reference, reference, kind, object, before, name);
 }

@@ -1,8 +1,9 @@
 #pragma once
 
-// The names that components and publications had. A document that is closed during a rename still
-// has the old name in its paths, and finds the object by it at its next open, whoever has that name
-// by then: paths spell him otherwise.
+// Remembers the former names of components and publications. A document can be closed while an
+// object is renamed, and still has the old name in its paths. When it is opened, it finds the
+// object by that name. Another object that has the old name by now is written in paths with a
+// number.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -12,33 +13,35 @@ KIV_DECLARE(KIVISpecObject)
 /// What a name in a path can stand for.
 enum class PrdNamed { Component, Publication };
 
-/// For a component or publication of a reference product that gets a name. One that is new, or that
-/// shared its name with another until now, had none before.
+/// Call it when a component or publication of a reference product gets a name. `before` is empty
+/// for a new object, and for one that shared its name with another object until now.
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name);
 
-/// How paths spelled a component until it was renamed a moment ago. Empty when another one was
-/// renamed since.
+/// How paths wrote the component before it was renamed in the present command. Empty when another
+/// component was renamed after it.
 KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component);
 
-/// For a document that is about to be saved: only the names in its files can be in other files.
+/// Call it before the document is saved. Other documents can only know the names that are in files.
 void PrdStoreFormerNames(const KIVDocument* document);
 
-/// For a component whose place the reference is about to take: paths that lead there go on in the
-/// successor (the component itself, where it stays), whatever was renamed before. Undoable.
+/// Call it before another reference takes the place of a component. Paths through the component
+/// lead on through the successor, which is the component itself when it stays. Names that were
+/// replaced earlier are followed too. Undoable.
 void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,
                          const KIVISpecObject_var& successor);
 
-/// Of a name in a path below the product, that by which the object is found there today.
+/// A path below the product contains this name. Answers the present name of the object.
 KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name);
 
-/// The opposite, for whoever writes a path: the same name, unless another object had it before.
+/// The opposite: how a path has to write the object that has this name today. This is the same
+/// name, unless another object had it before.
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name);
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& component);
 
-/// For a name that a program has put into a path: the spelling of what has that name today. The
-/// same name when nothing has it.
+/// A program has put this name into a path, and means the object that has it today. Answers how the
+/// path has to write that. A name that no object has stays the same.
 KIVUnicodeString PrdNameMeantToday(const KIVIProduct_var& product, PrdNamed kind,
                                    const KIVUnicodeString& name);

@@ -6,8 +6,8 @@
 
 class KIVICkeParm;
 
-/// Arguments: a product, and three reals that receive the translation of its absolute position. The
-/// result is false, and they stay as they are, when it has none.
+/// Arguments: a product, and three real parameters for the translation of its absolute position.
+/// When the product has no position, the result is false and the parameters stay as they are.
 void EvaluateGetLocation(const KIVListValKIVBaseUnknown_var& arguments, KIVICkeParm* result,
                          KIVBaseUnknown* context);
 

@@ -6,7 +6,8 @@
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVINameServer.h"
 
-/// Of a container, that of its part numbers; of a product, that of its components' names.
+/// For a container, the name server of its part numbers. For a product, the name server of its
+/// components.
 KIVINameServer_var PrdNameServerOf(const KIVICollectionAlias_var& owner);
 
 /// The part numbers of the container that holds the product, and their server.

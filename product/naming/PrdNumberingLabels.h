@@ -6,7 +6,7 @@
 
 KIV_DECLARE(KIVICkeParm)
 
-/// S_OK for one capital letter, alone or repeated; else E_FAIL.
+/// S_OK for a capital letter that stands once or several times; otherwise E_FAIL.
 HRESULT CheckThatLabelIsAuthorized(const KIVUnicodeString& label);
 
 /// 0 for "A", 26 for "AA"; -1 for a text that is no label.

@@ -2,7 +2,8 @@
 
 #include "platform/knowledge/KIVIParmProvider.h"
 
-/// Gives a product the shapes of its representations as children, and so their parameters.
+/// Makes the shapes of a product's representations its children, so that their parameters are
+/// listed too.
 class KIVPrdMultiRepParmProvider final : public KIVIParmProvider {
   KIV_CLASS(KIVPrdMultiRepParmProvider)
 
@@ -12,7 +13,7 @@ class KIVPrdMultiRepParmProvider final : public KIVIParmProvider {
                             KIVBaseUnknown* object) override;
 };
 
-/// Gives a reference its text properties and the user's own as parameters.
+/// Publishes the text properties of a reference, and those of the user, as parameters.
 class KIVPrdStepAttrProvider final : public KIVIParmProvider {
   KIV_CLASS(KIVPrdStepAttrProvider)
 

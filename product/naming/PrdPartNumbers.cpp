@@ -72,7 +72,8 @@ class DocumentRenaming final : public KIVPrdSmallRecord {
   void Refuse() override { Rename(m_after, m_before); }
 
  private:
-  /// Nothing when the document has been saved or renamed since, or another one has the name.
+  /// Renames the document. Does nothing when it was saved or renamed meanwhile, or when another
+  /// document has the name.
   void Rename(const KIVUnicodeString& from, const KIVUnicodeString& to) const {
     if (m_document->IsNull() || m_document->IsSaved() || m_document->StorageName() != from) return;
     if (!to.IsEmpty() && KIVDocumentServices::GetDocumentInSession(to)) return;
@@ -112,7 +113,8 @@ void WriteDirectly(const KIVIProduct_var& reference, const KIVUnicodeString& par
   }
 }
 
-/// False when whoever watches the parameter has put the old number back.
+/// Writes the part number through its parameter. False when a listener of the parameter has
+/// restored the old number.
 bool WriteThrough(const KIVICkeParm_var& parameter, const KIVIProduct_var& reference,
                   const KIVUnicodeString& partNumber) {
   if (FAILED(parameter->Valuate(partNumber)) || reference->GetPartNumber() != partNumber) {
@@ -202,7 +204,7 @@ unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
 bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName) {
   if (!user) return false;
   KIVListPtrKIVDocument users{user};
-  // One without a file will get it beside one that uses it.
+  // The user's document has no file yet. It will get one beside the documents that use it.
   if (!user->IsSaved()) KIVPrdPrivateServices::GetAllPointingDocsList(users, user);
   return std::any_of(users.begin(), users.end(), [&](const KIVDocument* document) {
     KIVUnicodeString folder, file;
@@ -238,7 +240,7 @@ void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* 
                 partNumber.ConvertToChar());
     return;
   }
-  std::set<std::string> files;  // in one order, so that each conflict is reported once
+  std::set<std::string> files;  // sorted, so that the same conflict always gives the same message
   for (KIVIAlias* const product : {one, other}) {
     if (product) files.insert(PrdDocumentOf(product)->StorageName().ConvertToChar());
   }
@@ -291,7 +293,8 @@ void PrdTakePartNumberAgain(const KIVIProduct_var& reference, const KIVUnicodeSt
 }
 
 HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var& product) {
-  PrdTakePartNumber(product, product->GetPartNumber());  // enters it in its new document
+  // also enters the product in the name server of its new document
+  PrdTakePartNumber(product, product->GetPartNumber());
   return S_OK;
 }
 

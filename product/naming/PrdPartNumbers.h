@@ -1,6 +1,6 @@
 #pragma once
 
-// Part numbers are unique in a document and in all documents that include it.
+// A part number has to be unique in its document and in all documents that include it.
 
 #include "product/interfaces/KIVPrdTypes.h"
 
@@ -10,9 +10,9 @@ KIV_DECLARE(KIVIContainer)
 
 class KIVPrdServicesOptimized {
  public:
-  /// Sets the part number of a reference, and names an unsaved document after its root. `direct`
-  /// writes the attribute without going through its parameter. E_INVALIDARG for an empty text or
-  /// one with "!" or ":".
+  /// Sets the part number of a reference. When the reference is the root of an unsaved document,
+  /// the document is named after it. `direct` writes the attribute without its parameter.
+  /// E_INVALIDARG for an empty text or one with "!" or ":".
   static HRESULT SetPartNumberOnOpen(const KIVIProduct_var& product,
                                      const KIVUnicodeString& partNumber, unsigned char direct,
                                      unsigned char unused);
@@ -25,15 +25,16 @@ KIVUnicodeString KIVPrdCreatePieceName(KIVAsmPieceType type, unsigned char unuse
 int KIVPrdFileSplit(const KIVUnicodeString& path, int check, KIVUnicodeString& directory,
                     KIVUnicodeString& name, KIVUnicodeString& extension);
 
-/// Splits a path as a customer's KIVICustomName does, else as KIVPrdFileSplit. 1 when it was split.
+/// Splits a path with the KIVICustomName of a site, or else with KIVPrdFileSplit. Returns 1 when it
+/// was split.
 int KIVPrdComputePath(const KIVUnicodeString& path, KIVUnicodeString& directory,
                       KIVUnicodeString& name, KIVUnicodeString& extension);
 
-/// The name with "_" for each symbol that CheckForbiddenSymbols refuses. For names that come from
-/// outside, such as that of a file.
+/// Replaces each symbol that CheckForbiddenSymbols refuses by "_". For names from outside, such as
+/// file names.
 KIVUnicodeString PrdWithoutForbiddenSymbols(KIVUnicodeString name);
 
-/// Adds a property editor, once, to those that products offer.
+/// Adds a property editor to those that products offer, unless it is there already.
 void AddEditorProperties(const KIVString& editorName);
 
 /// Whether uniqueness is enforced.
@@ -45,18 +46,19 @@ unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
                                       const KIVUnicodeString& candidate,
                                       const KIVIProduct_var& root);
 
-/// Whether a file of that name lies where a new document will be saved that this one uses: beside
-/// it or, while it has no file, beside those that use it. An assembly that is not open may need it.
+/// `user` will use a new document. Whether a file of this name already lies in the folder where the
+/// new document will be saved. That is the folder of `user` or, while `user` has no file, of the
+/// documents that use it. A closed assembly may need the file.
 bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName);
 
-/// Gives a new reference this part number or, when another one in its document or in an assembly
-/// above has it, "Copy (n) of" it.
+/// Gives a new reference this part number. When another reference in its document or in an assembly
+/// above has the number, it becomes "Copy (n) of" the number.
 void PrdTakePartNumber(const KIVIProduct_var& reference, const KIVUnicodeString& wanted);
 /// For a reference that comes back into its document. It has its number again, although an assembly
 /// above may use that for another part, unless it is taken in the document itself.
 void PrdTakePartNumberAgain(const KIVIProduct_var& reference, const KIVUnicodeString& former);
 
-/// S_OK when it is free there, or when uniqueness is not enforced.
+/// S_OK when the part number is free in the container, or when part numbers need not be unique.
 HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,
                                            const KIVUnicodeString& candidate);
 
@@ -64,8 +66,8 @@ HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,
 HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
                                      const KIVUnicodeString& modelPath, KIVIContainer* container);
 
-/// Tells the user that two products have the part number, where it has to be unique, and in which
-/// files they lie. `other` may be null, for one that is not loaded.
+/// Tells the user that two products have the same part number, and in which files they lie. `other`
+/// may be null when it is not loaded.
 void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* one,
                                  KIVIAlias* other);
 

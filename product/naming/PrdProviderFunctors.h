@@ -1,6 +1,6 @@
 #pragma once
 
-// What the providers of a document add to the knowledge view of its products.
+// Adds the objects of a document's providers to the knowledge view of its products.
 
 #include "platform/knowledge/KIVIType.h"
 #include "platform/knowledge/KIVIVisitor.h"
@@ -14,7 +14,7 @@ class KIVPrdProviderParmsFunctor final : public KIVPrdProviderFunctorBase {
  public:
   KIVPrdProviderParmsFunctor(KIVBaseUnknown* object, KIVIVisitor& visitor);
 
-  /// As PrdVisitEach; E_INVALIDARG for null.
+  /// Calls PrdVisitEach for one provider; E_INVALIDARG for null.
   HRESULT operator()(KIVBaseUnknown* provider) override;
 
  private:

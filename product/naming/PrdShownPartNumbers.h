@@ -1,7 +1,8 @@
 #pragma once
 
-// With the cache on, the part numbers of parts that are only shown are taken like those of loaded
-// ones. Nobody enters them in a name server: their visualization files tell them when it is asked.
+// With the cache on, parts can be shown while their documents are closed. Their part numbers count
+// as taken, like those of loaded parts. No name server has them: they are read from the
+// visualization files when needed.
 
 #include <vector>
 
@@ -15,10 +16,10 @@ struct PrdShownPart {
   KIVUnicodeString path, partNumber;
 };
 
-/// Those that the assembly itself places.
+/// The shown parts that are components of the assembly itself.
 std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly);
 
-/// Whether one has the number in the document of the server, or in one that this includes. The part
-/// of the path `except` does not count.
+/// Whether a shown part has the number, in the document of the server or in a document that it
+/// includes. The part with the path `except` does not count.
 bool PrdHasShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
                      const KIVUnicodeString& except = "");

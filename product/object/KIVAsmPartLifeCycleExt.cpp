@@ -91,7 +91,8 @@ AbsentRemovals AbsentRemovalsOf(const KIVIProduct_var& product) {
   return records;
 }
 
-/// Whatever points at the product finds another target at the end of the transaction, or goes too.
+/// Tells all objects that point at the product. At the end of the transaction, they have another
+/// target or are deleted.
 void WarnPointingObjects(const KIVIProduct_var& product) {
   for (auto users = PrdListPointing(product); !users.empty(); users.pop_back()) {
     KIVGetConnectorEventDispatcher()->AddConnection(users.back(), PrdReconnectOrGo, nullptr);

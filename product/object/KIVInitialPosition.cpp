@@ -134,7 +134,7 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
     if (!object) return E_FAIL;
     const KIVIInitialPosition_var initial(object);
     if (initial && !HasMoved(initial) && FAILED(KIVIsOpenStarted())) {
-      (void)StorePresentPosition(initial);  // what cannot move is listed all the same
+      (void)StorePresentPosition(initial);  // an object that cannot move is listed too
     }
     KIVBaseUnknown* const component = object->GetImpl();
     if (!m_isRecorded.Insert(component, initial)) return S_OK;
@@ -187,7 +187,7 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
     if (!object) return E_FAIL;
     const KIVIInitialPosition_var initial(object);
     if (!initial) return E_NOINTERFACE;
-    (void)initial->Delete();  // there may be none yet
+    (void)initial->Delete();  // fails when nothing was stored yet
     return StorePresentPosition(initial);
   }
 

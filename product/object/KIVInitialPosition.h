@@ -7,8 +7,9 @@
 #include "platform/math/KIVMathTransformation.h"
 #include "product/interfaces/KIVIInitialPosition.h"
 
-/// Where a product stood before its first move. Whatever moves has one, so the extension that moves
-/// a product derives from this one and the two take one block. For this folder alone.
+/// The position of a product before its first move. All products that can move have one. So the
+/// extension that moves a product derives from this class, which saves an object for each. For this
+/// folder alone.
 class KIVInitialPosition : public KIVIInitialPosition {
   KIV_CLASS(KIVInitialPosition)
 

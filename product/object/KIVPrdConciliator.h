@@ -30,7 +30,7 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   HRESULT Conciliate(unsigned char full);
 
  private:
-  /// An instance on its way from one reference to another: the component, or something below it.
+  /// An instance that gets another reference: the component itself, or an instance below it.
   struct Move {
     KIVISpecObject_var instance;
     /// Empty when unknown.
@@ -60,10 +60,10 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   // KIVPrdConciliatorConnectors.cpp. Each of these is called for an instance that shows its new
   // reference, and handles the instances made from it too.
 
-  /// Aims the connectors at the same geometry in the new reference's document.
+  /// Makes the connectors point at the same geometry in the document of the new reference.
   static void RetargetInstanceConnectors(const Move& move);
   static void RetargetConnectorsByPosition(const Move& move);
-  /// Cuts them from their geometry.
+  /// Removes the links of the connectors to their geometry.
   static void ReleaseOldConnectors(const Move& move);
 
   const Move m_component;

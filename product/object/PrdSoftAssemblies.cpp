@@ -52,7 +52,7 @@ void MakeSoftForProcess(const KIVIProduct_var& root, bool registersLinks) {
   if (!root) return;
   MakeStructureSoft(root, registersLinks);
   if (KIVPrdSettings::IsCacheOn() != 0 && root->Answers<KIVIProductInSession>()) {
-    // What has to stay loaded is reported.
+    // Documents that must stay loaded are reported by ChangeWorkMode.
     (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdVisuMode, root);
   }
 }

@@ -45,7 +45,7 @@ class KIVEPrdTechLinkTimeStamp final : public KIVPrdStep, public KIVITechnoLinka
  private:
   std::u16string_view Protocol() const override { return u"TimeStamp"; }
 
-  /// The connector that is reached learns which link points at it, and with which stamp.
+  /// The connector at the end of the path is told which link points at it, and with which stamp.
   HRESULT Resolve(const KIVWChar* text, const GUID& iid, KIVListPtrKIVITechnoLinkable* steps,
                   IUnknown** object) {
     if (!object) return E_POINTER;

@@ -7,16 +7,16 @@
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/KIVPrdVConnector.h"
 
-/// Keeps the virtual connectors of a product by name, and is its "VirtualCtor" step. Any name that
-/// a path brings gets a connector, whether its target can be reached or not.
+/// Keeps the virtual connectors of a product by name, and is its "VirtualCtor" step. For each name
+/// in a path there is a connector, also when its target is not loaded.
 class KIVEPrdVCtorsMngr final : public KIVPrdStep,
                                 public KIVITechnoLinkableVirtualCtor,
                                 public KIVIPrdVCtorsMngr {
   KIV_CLASS(KIVEPrdVCtorsMngr)
 
  public:
-  /// Also rewrites the paths that end at the connector. One whose new name does not resolve is
-  /// dropped instead, and the paths stay.
+  /// Also changes the paths that end at the connector. When the new name leads nowhere, the
+  /// connector is removed instead, and the paths stay.
   HRESULT RenameVirtualConnector(KIVPrdVConnector* connector, const KIVUnicodeString& name);
 
   // KIVIPrdVConnectors
@@ -43,10 +43,10 @@ class KIVEPrdVCtorsMngr final : public KIVPrdStep,
   std::u16string_view Protocol() const override { return u"VirtualCtor"; }
 
   KIVPrdVConnector_var Find(const KIVUnicodeString& name) const;
-  /// The newest one whose target is the object.
+  /// The newest virtual connector that has the object as its target.
   KIVPrdVConnector_var FindOn(KIVILinkableObject* object) const;
   KIVPrdVConnector_var Make(const KIVUnicodeString& name);
-  /// Does nothing when its name is taken.
+  /// Adds a virtual connector. Does nothing when there is one of the same name.
   void Insert(const KIVPrdVConnector_var& connector);
   void TakeOut(const KIVPrdVConnector_var& connector);
 

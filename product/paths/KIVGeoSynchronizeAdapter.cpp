@@ -62,7 +62,8 @@ void KIVGeoSynchronizeAdapter::UnsetSynchronizationStatus(unsigned char geometry
   try {
     ResetGeomStatus(mode);
   } catch (const KIVThrownError&) {
-    // The geometry is known to be out of reach, so whoever asks for it may fail.
+    // The geometry is not loaded, and some listeners cannot do without it. Their errors do not
+    // matter here.
   }
 }
 
@@ -132,7 +133,8 @@ void KIVGeoSynchronizeAdapter::CheckAfresh(KIVPrsSynchroOperation operation) {
   (void)SynchroGeo(operation, answer);
 }
 
-/// The stamp of the geometry and the stored ones may be others now.
+/// Undo and redo can change the stamps of the geometry and of the users. The last answer no longer
+/// counts then.
 void KIVGeoSynchronizeAdapter::ForgetAfterReplay() {
   const std::uint64_t replays = KIVSpecCountReplays();
   if (std::exchange(m_seenReplays, replays) != replays && m_state != PrsGeoBroken) {

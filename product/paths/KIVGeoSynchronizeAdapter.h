@@ -7,8 +7,8 @@ class KIVILinkableObject;
 
 KIV_DECLARE(KIVGeoSynchronizeAdapter)
 
-/// Base of the classes that answer KIVIPrdGeoSynchronize. The derived class says where the stamps
-/// are kept and gives them out through a cursor.
+/// Base of the classes that answer KIVIPrdGeoSynchronize. The derived class stores the stamps, and
+/// lists them through a cursor.
 class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   KIV_CLASS(KIVGeoSynchronizeAdapter)
 
@@ -56,8 +56,9 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   unsigned char GetGeometryAvailably() override;
 
  protected:
-  /// Reads the last answer, takes the geometry's stamp over, checks the stored stamps against it,
-  /// or marks them all. Once there is an answer, only taking over does more than give it.
+  /// Does one of four things: answers the last result; stores the present stamp of the geometry;
+  /// compares the stored stamps with it; marks them all. Once there is a result, only storing does
+  /// more than answer that.
   HRESULT SynchroGeo(KIVPrsSynchroOperation operation, KIVPrsGeoSynchroState& answer);
 
   /// Marks every stored stamp as out of step, except during an undo or redo.

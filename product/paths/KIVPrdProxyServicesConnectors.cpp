@@ -1,4 +1,4 @@
-// The services that wrap a connector together with its proxy, and unwrap the two again.
+// Puts a connector and its proxy into one KIVPrdProxyConnector, and takes them out again.
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -21,7 +21,7 @@ KIVISpecAttrKey* ProxiesKeyOf(KIVISpecAttrAccess* owner) {
   return owner->GetAttrKey(kName);
 }
 
-/// Empty when either is missing.
+/// A KIVPrdProxyConnector for both; empty when one of them is missing.
 KIVIConnector_var Wrap(const KIVIConnector_var& connector, const KIVIProxyObject_var& proxy) {
   KIVPrdProxyConnector_var wrapped;
   (void)KIVPrdProxyConnector::CreateProxyConnector(connector, proxy, wrapped.Out());
@@ -88,7 +88,7 @@ void KIVPrdProxyServices::AddProxyAndContainer(KIVIConnector_var connector,
       KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(link));
   if (!product || !KIVIProduct_var(connector->GiveAssociatedConnectable())) return;
 
-  // A virtual link keeps its proxy itself.
+  // A virtual link has a proxy of its own.
   if (KIVPrdVCtorsServices::SetVirtualConnector(owner, connector, /*makeProxy=*/1, container,
                                                 product, proxy) != S_FALSE) {
     return;

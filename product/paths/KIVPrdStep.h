@@ -16,7 +16,8 @@ class KIVPrdStep : public KIVTechnoRootExt {
  protected:
   virtual std::u16string_view Protocol() const = 0;
 
-  /// Whether the path that asks comes from a product above. Else it has the names of the reference.
+  /// Whether the path comes from a product above this one. Otherwise its names are those that the
+  /// reference uses.
   static bool ComesFromAbove() { return ComesFrom(IID_KIVITechnoLinkableComponents); }
 
   /// Ends a `GetName`: hands out a copy of the name, and answers S_OK.
@@ -25,9 +26,9 @@ class KIVPrdStep : public KIVTechnoRootExt {
   static void RequireOut(KIVWChar** out, const char* text = "AssertionFailed:oName != NULL");
 };
 
-/// What a pointing feature calls the product at which its path starts.
+/// The name in paths of the product at which a path starts.
 inline constexpr KIVWChar kPrdProductName[] = u"Product";
 /// The name of a representation's only shape.
 inline constexpr KIVWChar kPrdShapeName[] = u"Shape";
-/// The name of the virtual connector that stands for its product.
+/// The name of the virtual connector whose target is the product itself.
 inline constexpr KIVWChar kPrdProductConnectorName[] = u"__";

@@ -16,7 +16,7 @@ class KIVPrdTechnoLinks {
                                      KIVIProduct* target, KIVUnicodeString& repName,
                                      KIVILinkableObject* pointed, KIVWChar** path, int& depth);
 
-  /// The same through a virtual connector:
+  /// The path to geometry through a virtual connector:
   /// "TimeStamp:…!CtorToProd:Product!Components:…!VirtualCtor:…!".
   static HRESULT Compute3DVirtualLinkString(KIVBaseUnknown* source, KIVIProduct* context,
                                             KIVIProduct* target, KIVUnicodeString& repName,
@@ -44,7 +44,7 @@ class KIVPrdTechnoLinks {
   static HRESULT ComputePublicationString(KIVBaseUnknown* published,
                                           KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 
-  /// From a publisher to one of its own parameters.
+  /// The path from a publisher to one of its own parameters.
   static HRESULT ComputePrdParameterPublication(KIVBaseUnknown* parameter,
                                                 KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 
@@ -52,7 +52,7 @@ class KIVPrdTechnoLinks {
   static HRESULT ComputePrdParameterString(KIVBaseUnknown* parameter,
                                            KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 
-  /// These three append the steps of one stretch of a path, each with a reference.
+  /// Each of these functions appends the steps for one part of a path. The steps carry a reference.
   static HRESULT FromFirstInstanceToLast(KIVITechnoLinkable* root, GUID instanceStep, GUID lastStep,
                                          int count, KIVListValKIVBaseUnknown_var* instances,
                                          KIVListPtrKIVITechnoLinkable* steps);
@@ -66,6 +66,6 @@ class KIVPrdTechnoLinks {
   static HRESULT FromInstanceToGeometry(KIVIProduct* instance, KIVILinkableObject* geometry,
                                         KIVListPtrKIVITechnoLinkable* steps, KIVWChar** path);
 
-  /// The text that names the shape of an object in a path; E_FAIL when it has no document.
+  /// The text by which a path names the shape of an object. E_FAIL when the object has no document.
   static HRESULT GetShapeUUID(KIVILinkableObject* object, KIVUnicodeString& text);
 };

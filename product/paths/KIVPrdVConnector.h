@@ -12,10 +12,10 @@
 
 KIV_DECLARE(KIVPrdVConnector)
 
-/// Stands, inside a product, for geometry, a parameter or the product itself, also while the
-/// target is not loaded. Its name is the path from the product to the target; it resolves that
-/// again whenever the target is missing, and passes the target's changes on to the links that end
-/// here. Made and kept by the product's KIVEPrdVCtorsMngr; never stored.
+/// Represents geometry, a parameter or the product itself inside a product, also while that target
+/// is not loaded. Its name is the path from the product to the target. It follows the path again
+/// whenever the target is missing, and tells the links that end here when the target changes.
+/// KIVEPrdVCtorsMngr makes and keeps it; it is never stored.
 class KIVPrdVConnector final : public KIVIConnector,
                                public KIVICstChanged,
                                public KIVIPrdGhost,
@@ -26,17 +26,17 @@ class KIVPrdVConnector final : public KIVIConnector,
  public:
   KIVPrdVConnector(KIVIProduct_var product, KIVUnicodeString name, int number);
 
-  /// It is a null object when its product is.
+  /// A null object when the product is one.
   int IsNull() const override { return m_product->IsNull(); }
   bool IsAlive() { return IsActiveInStructure(); }
 
   const KIVUnicodeString& GetName() const { return m_name; }
   /// For the manager alone. Answers how the new name resolves.
   HRESULT SetName(const KIVUnicodeString& name);
-  /// As last resolved, also while it counts as lost; may be empty.
+  /// The last target that was found, also after it was lost; may be empty.
   const KIVILinkableObject_var& GetTarget() const { return m_target; }
-  /// Whether it need not look for its target, `reference` being what the product stands for now.
-  /// The product may have been away, and stood for another part before.
+  /// Whether the target is known and still valid. `reference` is the present reference of the
+  /// product, which may have been replaced while the product was not loaded.
   bool HasTargetIn(const KIVIProduct_var& reference) const {
     return m_target && !m_target->IsNull() && (!reference || reference == m_reference);
   }
@@ -48,8 +48,8 @@ class KIVPrdVConnector final : public KIVIConnector,
   /// Stops watching without a warning.
   void Unsubscribe();
 
-  /// Queues the users: they look for their target again, and hear of it, once the product is gone
-  /// or has its new reference.
+  /// Call it before the product is removed or gets another reference. The users search for their
+  /// target again afterwards.
   void WarnOfRemoval();
 
   // KIVIVirtualConnector
@@ -77,7 +77,7 @@ class KIVPrdVConnector final : public KIVIConnector,
   void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
   void OnInit(KIVIConnector*) override;
 
-  // KIVIPrdGhost: it follows its product.
+  // KIVIPrdGhost. Active when its product is.
   unsigned char IsActiveInStructure() override;
   unsigned char IsActive() override;
   HRESULT Deactivate() override { return E_NOTIMPL; }
@@ -107,7 +107,7 @@ class KIVPrdVConnector final : public KIVIConnector,
   const KIVIProduct_var m_product;
   KIVUnicodeString m_name;
   KIVILinkableObject_var m_target;
-  KIVIProduct_var m_reference;  ///< Of the product, when the target was looked for.
+  KIVIProduct_var m_reference;  ///< The reference of the product when the target was searched.
   const int m_number;
   int m_subscription = 0;
   bool m_isTargetLost = true;

@@ -13,8 +13,9 @@
 
 namespace {
 
-/// Empty for a product that never had a virtual connector, as most have not. These services run
-/// for whole structures, and must not give each product a manager.
+/// The manager of the product's virtual connectors. Empty when the product never had one, as is
+/// mostly so. These functions run for whole structures, and must not make a manager on each
+/// product.
 KIVIPrdVCtorsMngr_var ManagerOf(KIVIProduct* product) {
   return KIVIPrdVCtorsMngr_var::Existing(product);
 }

@@ -8,11 +8,12 @@ class KIVIContainer;
 class KIVIProxyObject;
 class KIVISpecAttrAccess;
 
-/// Operations on virtual connectors and the links that end at them. E_INVALIDARG for a null
+/// Operations on virtual connectors and on the links that end at them. E_INVALIDARG for a null
 /// product, link or connector.
 class KIVPrdVCtorsServices {
  public:
-  /// Marks the targets of the product's virtual connectors as lost; the flags say what else goes.
+  /// Marks the targets of the product's virtual connectors as lost. The flags tell what else is
+  /// removed.
   static HRESULT BreakVirtualLinks(KIVIProduct* product, unsigned char breakLinks,
                                    unsigned char removeProxies, unsigned char clearManager);
 
@@ -34,6 +35,6 @@ class KIVPrdVCtorsServices {
                                      KIVIProduct* product, KIVIProxyObject* proxy);
 };
 
-/// Removes the virtual connectors of the product and of its instances, also in each undo and redo.
-/// They keep the geometry that they have found, and are made again as paths lead to them.
+/// Removes the virtual connectors of the product and its instances, also in each undo and redo.
+/// They remember geometry that is no longer valid. New ones are made when a path leads to them.
 void PrdRenewVirtualConnectors(const KIVISpecObject_var& product);

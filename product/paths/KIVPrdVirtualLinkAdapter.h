@@ -22,7 +22,7 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   KIV_CLASS(KIVPrdVirtualLinkAdapter)
 
  public:
-  /// The attribute that holds the path; E_FAIL when the feature lacks it.
+  /// The attribute that stores the path. E_FAIL when the feature does not have this attribute.
   virtual HRESULT GetPointingAttributeKey(KIVISpecAttrKey*& key) = 0;
 
   /// The attribute that holds a list of proxies; the default leaves the key null.
@@ -70,7 +70,7 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   virtual void LeaveConnector();
 
  private:
-  // Null or empty when there is none.
+  // The key of the attribute that stores the path; null or empty when there is none.
   KIVISpecAttrKey* PointingKey();
   KIVISpecAttrKey* ProxyKey() const;
   KIVUnicodeString Path();

@@ -7,8 +7,8 @@
 #include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
 
-/// A virtual link is up to date while the stamp under which its connector knows it is that of the
-/// target, and out of date when that has gone.
+/// A virtual link is up to date when the stamp that its connector has for it is the present stamp
+/// of the target. It is out of date when the target is removed.
 class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
   KIV_CLASS(KIVPrdVirtualLinkUpdateAdapter)
 
@@ -45,8 +45,8 @@ class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
     }
     const KIVISpecUpdate_var target(connector);
     const int stamp = target ? target->GetUpdateStamp() : 0;
-    // Nothing was to be done, so the stamp that it has will tell whether the target has changed
-    // meanwhile. A link that is updated without seeing its target has to be updated again.
+    // The link has had nothing to update yet, and keeps its stamp, which will show later changes of
+    // the target. Otherwise the link has to be updated again once its target is loaded.
     if (stamp == kNoStamp && KIVISpecUpdate_var(this)->IsUpToDate(nullptr)) return S_OK;
     KIVUnicodeString text;
     text.BuildFromNum(stamp, "%d");
@@ -59,7 +59,7 @@ class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
   }
 
  private:
-  /// Of a target that is out of reach, or is never updated.
+  /// The stamp of a target that is not loaded or is never updated.
   static constexpr int kNoStamp = -1;
 };
 

@@ -5,8 +5,7 @@
 KIV_DECLARE(KIVIConnector)
 KIV_DECLARE(KIVProdUndoConnector)
 
-/// Undo record: after an undo or a redo the connector checks its geometry afresh, whatever its
-/// state was when the record was made.
+/// Undo record: after an undo or a redo, the connector compares its geometry again.
 class KIVProdUndoConnector : public KIVSpecModification {
   KIV_CLASS(KIVProdUndoConnector)
 

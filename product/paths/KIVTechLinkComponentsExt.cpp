@@ -15,8 +15,8 @@
 
 namespace {
 
-/// The first active component of that name. The name server of the reference knows it without a
-/// look at its brothers, unless two of them claim the name.
+/// The first active component of this name. The name server of the reference finds it without a
+/// search through all components, unless two components have the same name.
 KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVIProduct_var& reference,
                               const KIVUnicodeString& name) {
   const KIVINameServer_var names = PrdNameServerOf(reference);
@@ -38,12 +38,12 @@ KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVIProduct_v
 
 }  // namespace
 
-/// "Components": from a product to one of its components, by instance name.
+/// The step "Components", from a product to one of its components by instance name.
 class KIVTechLinkComponentsExt final : public KIVPrdStep, public KIVITechnoLinkableComponents {
   KIV_CLASS(KIVTechLinkComponentsExt)
 
  public:
-  /// Names any product, also one that is no component of this one.
+  /// The instance name of a product, also when it is no component of this one.
   HRESULT GetName(IUnknown* object, KIVWChar** name) override {
     if (!object) return E_FAIL;
     RequireOut(name);

@@ -10,13 +10,14 @@
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
 
-/// The stamps of a virtual connector are those of the links that end at it. A link whose stamp
-/// differs is marked, and takes the new one in its own update.
+/// Compares the stamps of the links that end at a virtual connector with that of the geometry. A
+/// link with another stamp is marked, and stores the new one in its next update.
 class KIVEPrdVCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
   KIV_CLASS(KIVEPrdVCtorGeoSynchronize)
 
  public:
-  /// Has no stamp to write, so it spares each link's up-to-date test the walk over all the others.
+  /// A virtual connector has no stamp of its own to write. So this does not visit its links, each
+  /// of which calls it when asked whether it is up to date.
   HRESULT Synchronize(KIVPrsGeoSynchroState& state) override {
     KIVILinkableObject_var pointed;
     if (RetrievePointedObject(pointed.Out()) != E_FAIL) m_state = PrsGeoSame;
@@ -61,7 +62,7 @@ class KIVEVCtorSpecUpdate final : public KIVISpecUpdate, public KIVIBuild {
   KIV_CLASS(KIVEVCtorSpecUpdate)
 
  public:
-  /// Unlike a feature, it answers 1 when done.
+  /// Returns 1 when the update was done. A feature would return 0.
   int Update(const KIVBaseUnknown_var& domain) override {
     IsUpToDate(domain);
     return Build() == 0;
@@ -91,7 +92,8 @@ KIV_DEFINE_CLASS(KIVEVCtorSpecUpdate, KIVBaseUnknown, KIVCodeExtension, "KIVPrdV
 KIV_TIE(KIVISpecUpdate, KIVEVCtorSpecUpdate)
 KIV_TIE(KIVIBuild, KIVEVCtorSpecUpdate)
 
-/// A connector that was made straight from its start-up has nothing to be brought in step with.
+/// Synchronizes a connector with its reference. A connector that was made from the start-up has no
+/// reference.
 class KIVPrdConnectorSynchronize final : public KIVISpecSynchronize {
   KIV_CLASS(KIVPrdConnectorSynchronize)
 

@@ -1,4 +1,4 @@
-// Features that keep proxies give them back when they are removed, and show them on request.
+// Features that have proxies: they release them when they are removed, and list them on request.
 
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -13,7 +13,8 @@
 
 namespace {
 
-/// Those that a feature shows through an instance belong to its reference.
+/// Releases the proxies of the feature. Proxies that an instance only shows belong to its
+/// reference, and stay.
 void GiveBackProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key) {
   if (KIVSpecIsLocalValue(owner, key) != S_OK) return;
   (void)ReleaseAllProxies(owner, key);  // a bad entry does not stop the removal

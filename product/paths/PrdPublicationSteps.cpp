@@ -39,8 +39,8 @@ class KIVTechLinkPublicationExt final : public KIVPrdStep, public KIVITechnoLink
 KIV_DEFINE_CLASS(KIVTechLinkPublicationExt, KIVPrdStep, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE(KIVITechnoLinkablePublication, KIVTechLinkPublicationExt)
 
-/// A part document answers for its root product, so that other documents can link to what the part
-/// publishes.
+/// A part document answers the publications of its root product. So other documents can link to
+/// them.
 class KIVEPrdXDLDocAsTechnoLinkablePublication final : public KIVTechnoRootExt,
                                                        public KIVITechnoLinkablePublication {
   KIV_CLASS(KIVEPrdXDLDocAsTechnoLinkablePublication)

@@ -1,5 +1,6 @@
-// "CtorToProd", the first step of a path: from the pointing feature to the product at which the
-// path starts. The name is always the same, so the feature's present state decides where that is.
+// The step "CtorToProd", which is the first of each path. It leads from the feature that has the
+// path to the product at which the path starts. Its name is always the same, so the feature itself
+// knows the product.
 
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
@@ -41,7 +42,7 @@ class KIVPrdSourceStep : public KIVPrdStep, public KIVITechnoLinkableCtorToProd 
 
  protected:
   std::u16string_view Protocol() const override { return u"CtorToProd"; }
-  /// Empty when the feature has no such product.
+  /// The product at which the path starts; empty when the feature has none.
   virtual KIVIProduct_var Start() = 0;
 };
 

@@ -95,7 +95,8 @@ void KIVConnectorEventDispatcher::DeliverAll() {
   if (m_isDeliveringAll) return;
   const KIVScopedValue delivering(m_isDeliveringAll, true);
 
-  // The delivery of one type may queue another, also one whose turn is over or that is new.
+  // Delivering events of one type can queue events of another type, also of one that was delivered
+  // before. So the rounds go on until no event is left.
   KIVPrdListCxManager::Objects told[kTypeCount];
   for (bool hasDelivered = m_managers != nullptr; hasDelivered;) {
     hasDelivered = false;
@@ -131,8 +132,8 @@ void KIVConnectorEventDispatcher::RemoveAllConnections() {
   for (int i = 1; m_managers && i <= m_managers->Size(); ++i) (*m_managers)[i]->Clear();
 }
 
-// What had waited before the transaction began is as true as it was. The end, which follows,
-// delivers it.
+// The transaction is taken back. Events from before the transaction are still true. They are
+// delivered at its end, which follows.
 void KIVConnectorEventDispatcher::TakeBack() {
   if (m_isWarningOfTransaction) m_warningNumber = 0;
   std::ranges::fill(m_counts, 0);

@@ -10,8 +10,8 @@ KIV_DECLARE(KIVPrdListCxManager)
 
 KIV_DECLARE(KIVConnectorEventDispatcher)
 
-/// Collects the events of connectors and delivers them together, at the latest at the end of the
-/// transaction. The events of a transaction that is taken back are dropped.
+/// Collects the events of connectors, and delivers them together at the end of the transaction or
+/// earlier. When a transaction is taken back, its events are dropped.
 class KIVConnectorEventDispatcher : public KIVCommand {
   KIV_CLASS(KIVConnectorEventDispatcher)
 
@@ -58,7 +58,7 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   std::unique_ptr<KIVListPtrKIVPrdListCxManager> m_managers;  ///< Owns them; oldest first.
   int m_counts[kTypeCount] = {};  ///< Open brackets. The first event in a queue opens one.
   int m_warningNumber = 0;
-  bool m_isWarningOfTransaction = false;  ///< It was set in the one under way.
+  bool m_isWarningOfTransaction = false;  ///< Set by the current transaction.
   bool m_isDeliveringAll = false;
 };
 

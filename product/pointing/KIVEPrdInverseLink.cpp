@@ -3,7 +3,7 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdPointingList.h"
 
-/// Who points at a product, and who waits at it for something that is out of reach.
+/// The objects that point at a product, and the objects that wait there for a name or a component.
 class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoInverseLink {
   KIV_CLASS(KIVEPrdInverseLink)
 

@@ -2,7 +2,8 @@
 #include "product/model/PrdLists.h"
 #include "product/pointing/PrdPointingList.h"
 
-/// Who points at a virtual connector, each with the stamp that it last saw.
+/// The objects that point at a virtual connector, each with the time stamp of the target that it
+/// has seen last.
 class KIVPrdInverseManager final : public KIVIDatedInverseLinks {
   KIV_CLASS(KIVPrdInverseManager)
 

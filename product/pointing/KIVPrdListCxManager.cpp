@@ -24,7 +24,8 @@ void KIVPrdListCxManager::Dispatch(Objects& told) {
   const KIVScopedValue delivering(m_isDelivering, true);
   const bool keepsRepeats = KIVPrdDevelFlags::ActivateNewCBForModeChange();
 
-  // Nobody is told in two rounds, so objects that queue each other come to an end.
+  // An object that was told in one round is left out of the next. So the rounds end, even when
+  // objects queue each other.
   while (!m_pending.empty()) {
     Objects toldInRound;
     for (std::size_t left = m_pending.size(); left > 0 && !m_pending.empty(); --left) {
@@ -65,7 +66,8 @@ void KIVPrdListCxManager::Deliver(const Entry& entry) const {
     case PrdReconnectOrGo:
       if (const KIVIPublicationImpacts_var impacts{entry.object}) impacts->Reconnect();
       if (user && !user->IsNull()) user->OnConnectorRemoved(nullptr);
-      PrdFollowPath(entry.object);  // a namesake of what it has lost may come later
+      // another object with the name of the lost one may be added later
+      PrdFollowPath(entry.object);
       break;
     case PrdUnfreeze:
       if (!entry.object->IsAKindOf("CONNECTOR")) break;

@@ -18,12 +18,13 @@ class KIVPrdListCxManager {
   /// Keeps a reference on both; the notification may be null.
   void Append(KIVBaseUnknown* object, KIVNotification* notification);
 
-  /// Tells each queued object once, with the notification of its first entry, and goes on with what
-  /// is queued meanwhile. Entries that an exception keeps from their turn stay queued. A call from
-  /// inside a delivery leaves the work to that delivery.
+  /// Tells each queued object once, with the notification of its first entry. Objects that are
+  /// queued meanwhile are told too. When an exception is thrown, the remaining entries stay queued.
+  /// A call from inside a delivery does nothing: the delivery goes on with all entries.
   void Dispatch();
 
-  /// The same as one part of a longer delivery: passes over the objects in `told` and adds to it.
+  /// Does the same as one part of a longer delivery. Leaves out the objects in `told`, and adds
+  /// those that it tells.
   void Dispatch(Objects& told);
 
   void Clear();

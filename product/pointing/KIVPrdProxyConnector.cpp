@@ -28,8 +28,8 @@ void MarkProxified(const KIVIPrdProxified_var& connector) {
   if (connector) connector->SetProxified();
 }
 
-/// Asks a real connector as the feature that it is, and a virtual one through KIVISpecUpdate. 0
-/// when the connector is neither.
+/// Calls `ask` with the feature of a real connector, or with the KIVISpecUpdate of a virtual one. 0
+/// when the connector has neither.
 template <class Ask>
 int AskUpdatable(const KIVIConnector_var& connector, const Ask& ask) {
   if (connector->Answers<KIVIVirtualConnector>()) {
@@ -67,7 +67,7 @@ HRESULT KIVPrdProxyConnector::GetProxyObject(KIVIProxyObject*& proxy) {
   return S_OK;
 }
 
-// Where the proxy has a say
+// Questions that the proxy answers too
 
 KIVListValKIVBaseUnknown_var KIVPrdProxyConnector::Evaluate(const char* interfaceName,
                                                             KIVMathTransformation* context) {
@@ -110,7 +110,7 @@ int KIVPrdProxyConnector::Update(const KIVBaseUnknown_var& domain) {
   return result;
 }
 
-// What the connector answers alone
+// Questions that only the connector answers
 
 int KIVPrdProxyConnector::GetUpdateStamp() {
   const KIVISpecUpdate_var update(m_connector);

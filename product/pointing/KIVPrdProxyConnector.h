@@ -9,9 +9,9 @@
 
 KIV_DECLARE(KIVPrdProxyConnector)
 
-/// A connector together with the proxy that stands in for its target while that is not loaded. It
-/// answers for the connector it wraps, and brings the proxy into evaluation and update. Made on
-/// request and never stored. Objects handed out carry a reference.
+/// A connector together with the proxy of its target. While the target is not loaded, the proxy
+/// answers in its place. All other questions go to the connector. Made when somebody asks for the
+/// connector, and never stored. Objects handed out carry a reference.
 class KIVPrdProxyConnector final : public KIVIConnector,
                                    public KIVIBuildPath,
                                    public KIVIMove,
@@ -40,7 +40,7 @@ class KIVPrdProxyConnector final : public KIVIConnector,
   KIVMathTransformation* GiveContext() override;
   KIVILinkableObject_var GiveReferenceObject() override;
 
-  // KIVISpecUpdate: it is also out of date while the proxy cannot reach its target.
+  // KIVISpecUpdate. Also out of date while the proxy cannot reach its target.
   int Update(const KIVBaseUnknown_var& domain) override;
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override;
   void SetUpToDate(unsigned char) override {}
@@ -70,7 +70,7 @@ class KIVPrdProxyConnector final : public KIVIConnector,
  private:
   KIVPrdProxyConnector(KIVIConnector* connector, KIVIProxyObject* proxy);
 
-  /// Lets a proxy whose target has changed catch up, where its document allows that.
+  /// Updates the proxy when its target has changed, unless the proxy's document may not be written.
   bool BringProxyInStep();
   /// Whether the proxy was made for the connector's product, and that is not loaded for design.
   bool StandsInForProduct();
@@ -80,5 +80,5 @@ class KIVPrdProxyConnector final : public KIVIConnector,
   const KIVIProperty_var m_properties;  ///< The connector's; may be empty.
 };
 
-/// The connector that a proxy connector wraps; any other one as it is.
+/// The connector inside a KIVPrdProxyConnector. Any other connector is answered itself.
 KIVIConnector_var PrdUnwrapped(KIVIConnector* connector);

@@ -17,7 +17,7 @@ namespace {
 /// The name under which the module holds proxies. Stored in documents.
 constexpr char kProxyUser[] = "RERUDOVARIDEZUDU";
 
-/// Proxies that have left their owner's list and whose hold is still to be given back.
+/// Proxies that were taken off the list of their owner, and are released next.
 struct ReleasedProxies {
   std::vector<KIVIProxyObject_var> proxies;
 };
@@ -27,7 +27,8 @@ KIVISpecAttrKey* ProxyKey(KIVISpecAttrAccess* owner, bool list) {
   return owner->GetAttrKey(list ? kProxies : kProxy);
 }
 
-/// Then the feature that stores the proxies holds them, and this owner does not.
+/// Whether the owner only shows the proxies of its reference. The reference then uses them, and
+/// this owner does not.
 bool IsInherited(const KIVBaseUnknown* owner, KIVISpecAttrKey* key) {
   return KIVSpecIsLocalValue(owner, key) == S_FALSE;
 }
@@ -63,7 +64,7 @@ HRESULT ReleaseAllProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAtt
 HRESULT KIVPrdProxyServices::CreateProxy(KIVILinkableObject_var pointed, KIVIProduct* product,
                                          KIVIContainer_var container, KIVILinkableObject** proxy) {
   if (!proxy || *proxy || !pointed || (!product && !container)) return E_INVALIDARG;
-  // Asked first, so that no container is made for nothing.
+  // Test this before a container is made.
   if (!pointed->Answers<KIVIProxyFactory>()) return E_FAIL;
   if (!container && FAILED(KIVPrsProxyServices::GetCtorProxyCont(product, 1, container.Out()))) {
     return E_FAIL;
@@ -121,7 +122,7 @@ HRESULT KIVPrdProxyServices::RemoveProxy(KIVISpecAttrAccess* owner, unsigned cha
     return SUCCEEDED(result) ? owner->Unset(key) : result;
   }
 
-  // The list is emptied first: it never shows a proxy that has removed itself.
+  // Empty the list first. A released proxy can delete itself, and must not stand in the list then.
   std::vector<KIVIProxyObject_var>& released = KIVSessionState<ReleasedProxies>().proxies;
   for (int position = 1, size = owner->GetListSize(key); position <= size; ++position) {
     if (KIVIProxyObject_var proxy = owner->GetObject(key, position)) released.push_back(proxy);
@@ -138,7 +139,8 @@ HRESULT KIVPrdProxyServices::RemoveAProxyInList(KIVISpecAttrAccess* owner, int p
   const bool isInherited = IsInherited(owner, key);
   const HRESULT result = ReleaseAProxy(owner, key, position);
   if (FAILED(result)) return result;
-  // An own list of the others would show proxies that nobody holds for it.
+  // The remaining proxies were inherited too. In a list of its own, the owner would have proxies
+  // that it does not hold.
   return isInherited ? owner->Unset(key) : owner->RemoveElement(key, position);
 }
 

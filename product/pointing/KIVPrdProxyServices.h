@@ -10,15 +10,16 @@ KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVISpecAttrAccess)
 KIV_DECLARE(KIVISpecObject)
 
-/// Proxies: stored stand-ins that let a link answer while the document of its target is not loaded.
+/// Manages proxies. A proxy is a stored feature that answers for the target of a link while the
+/// target's document is closed.
 ///
-/// An owner keeps one proxy in "_ToProxy", or with `list` several in "_ToProxies". A null owner
-/// gives E_INVALIDARG.
+/// An owner has one proxy in "_ToProxy", or with `list` several in "_ToProxies". A null owner gives
+/// E_INVALIDARG.
 class KIVPrdProxyServices {
  public:
   // Making, storing and removing (KIVPrdProxyServices.cpp).
 
-  /// Makes a proxy in the container, or else in that of the product. `*proxy` must be null.
+  /// Makes a proxy in the container or, without one, in that of the product. `*proxy` must be null.
   static HRESULT CreateProxy(KIVILinkableObject_var pointed, KIVIProduct* product,
                              KIVIContainer_var container, KIVILinkableObject** proxy);
 
@@ -37,7 +38,7 @@ class KIVPrdProxyServices {
   /// The owner's single proxy; E_FAIL when it has none.
   static HRESULT GetProxyReferenceObject(KIVISpecAttrAccess* owner, KIVIProxyObject*& proxy);
 
-  /// Gives up the owner's use of its proxies; others may go on using them.
+  /// The owner stops using its proxies. Other features may still use them.
   static HRESULT RemoveProxy(KIVISpecAttrAccess* owner, unsigned char list);
 
   static HRESULT RemoveAProxyInList(KIVISpecAttrAccess* owner, int position);
@@ -45,7 +46,7 @@ class KIVPrdProxyServices {
   /// Lets go of the proxies whose release was put off.
   static void ClearProxies();
 
-  /// Gives up the use of the single proxy and unsets "_ToProxy", whatever it holds.
+  /// The owner stops using its single proxy, and "_ToProxy" is cleared, whatever its value.
   static void TotallyRemoveProxyForCtxInput(KIVISpecAttrAccess_var owner);
 
   // Proxy connectors (KIVPrdProxyServicesConnectors.cpp).
@@ -54,7 +55,7 @@ class KIVPrdProxyServices {
   static HRESULT GetCtorFromProxyCtor(KIVIConnector* proxyConnector, KIVIConnector*& connector);
   static HRESULT GetProxyObjectFromCtor(KIVIConnector* proxyConnector, KIVIProxyObject*& proxy);
 
-  /// Wraps a connector together with the proxy that the owner keeps for it.
+  /// A KIVPrdProxyConnector for a connector, with the proxy that the owner has for it.
   static HRESULT CreateProxyForConnector(KIVISpecAttrAccess* owner, KIVISpecAttrKey* key,
                                          int position, KIVBaseUnknown** connector);
 
@@ -69,25 +70,25 @@ class KIVPrdProxyServices {
 
   // Checks and repairs (KIVPrdProxyServicesChecks.cpp).
 
-  /// 0: the family's proxies match its connectors. 1: they do not; `stale` receives those found. 2:
-  /// nothing to check.
+  /// Compares the proxies of a family with its connectors. 0: they match. 1: they do not; `stale`
+  /// receives the proxies that do not match. 2: the family has none.
   static int CheckConsistencyOfProxyAndConnector(KIVISpecAttrAccess_var family,
                                                  KIVListValKIVBaseUnknown_var& stale);
 
-  /// The same, and deactivates the stale ones.
+  /// Does the same check, and deactivates the proxies that do not match.
   static int CheckAndCleanProxy(KIVISpecAttrAccess_var family);
 
   /// Before a replacement: the connector families that will need new proxies.
   static void GetImpactedCFForReprox(KIVIProduct* unused, KIVIProduct* replaced,
                                      KIVListValKIVBaseUnknown_var& families);
 
-  /// After it: makes them.
+  /// Call it after a replacement: makes the proxies again.
   static void ReproxAfterReplace(KIVIProduct* holder, KIVIProduct* newComponent,
                                  KIVListValKIVBaseUnknown_var& families);
 
   /// Makes a family's missing proxy; S_FALSE when none is needed.
   static HRESULT ProxifyOnTheFly_ConnectorsFamily(KIVISpecAttrAccess* family, KIVIProduct* holder);
 
-  /// The same for all connections of a product.
+  /// Does the same for all connections of a product.
   static HRESULT ProxifyOnTheFly_Product(KIVIProduct* product);
 };

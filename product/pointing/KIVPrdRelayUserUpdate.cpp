@@ -31,7 +31,8 @@ namespace {
 constexpr int kUnknownStamp = -1;
 constexpr int kUpdateAction = 1;
 
-/// Each type of feature has a key of its own for it, and older ones have none.
+/// The attribute with the stamps. Each type of feature has a key of its own for it, and features of
+/// older versions have none.
 const KIVUnicodeString kStampsAttribute = "_ModifiersTS";
 
 struct UpdateTest {
@@ -53,13 +54,14 @@ bool StillHasStamp(const KIVISpecAttribute_var& position, int known) {
          KIVSpecIsLocalValue(position->GetHolder(), position->GetKey()) != S_OK;
 }
 
-/// What is followed of a relay: the reference of a product, any other object itself.
+/// The feature that is watched for a relay: the reference of a product, or any other object itself.
 KIVBaseUnknown_var InputOf(const KIVBaseUnknown_var& relay) {
   const KIVIProduct_var product(relay);
   return product ? KIVBaseUnknown_var(product->GetReferenceProduct()) : relay;
 }
 
-/// An element that is updated after its copy puts the users of the copy out of date again.
+/// Updates the references of a copy before the copy. In the other order, the update of a reference
+/// would put the users of the copy out of date again.
 void UpdateFromElementOn(const KIVISpecObject_var& feature, const KIVBaseUnknown_var& domain) {
   const KIVISpecObject_var element =
       KIVSpecCopies::IsCopy(feature) ? feature->GetReference() : nullptr;
@@ -73,7 +75,7 @@ bool IsVirtualConnector(const KIVBaseUnknown_var& relay) {
 
 }  // namespace
 
-/// What the derived class answers.
+/// The answers of the derived class.
 struct KIVPrdRelayUserUpdate::Dependencies {
   std::unique_ptr<KIVListValKIVBaseUnknown_var> modifiers;
   KIVBaseUnknown_var relay;
@@ -124,7 +126,8 @@ void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies) {
   KIVRawCollint stored;
   const HRESULT read = GetStamps(stored, 1);
   if (dependencies.result != S_OK) {
-    // The rest keeps the stamps that it had, and is compared with them when it is back.
+    // Some modifiers are not loaded. They keep their old stamps, which are compared when they are
+    // loaded again.
     for (int i = 1; i <= stored.Size(); ++i) {
       if (i > present.Size()) present.Append(stored[i]);
       if (present[i] == kUnknownStamp) present[i] = stored[i];
@@ -150,7 +153,8 @@ void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
 /// The stamps to store. The result is S_FALSE when some are out of reach.
 KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   KIVRawCollint stamps;
-  if (FAILED(dependencies.result)) return stamps;  // whatever it was updated to, not to the target
+  // the feature was updated for another reason than its target
+  if (FAILED(dependencies.result)) return stamps;
   dependencies.CountRelayAsModifier();
   if (dependencies.modifiers) {
     for (const KIVBaseUnknown_var& modifier : *dependencies.modifiers) {
@@ -169,13 +173,15 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
     stamps.Append(input->GetUpdateStamp());
   } else if (input || KIVIProduct_var(dependencies.relay)) {
     dependencies.result = S_FALSE;
-    if (input) stamps.RemoveAll();  // nothing can be computed from what it leads through
+    // the lower publication or connector cannot reach its own target
+    if (input) stamps.RemoveAll();
   }
   return stamps;
 }
 
-/// For a publication, which may lead through others. While its target is away it may be updated to
-/// a change that its users have not seen.
+/// Whether the feature has seen the last change of its target. A publication can point at another
+/// publication. While the final target is not loaded, such a publication can be up to date although
+/// its users have missed a change.
 KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObject_var& relay) {
   const KIVIPrsLateDependencies_var watcher = relay;
   auto* const lower = KIVDownCast<KIVPrdRelayUserUpdate>(watcher.Get());
@@ -217,7 +223,7 @@ HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp
   const KIVISpecAttribute_var position = PositionOf(modifier);
   if (!position) return S_FALSE;
 
-  // Older data has no stamp: writing the position back gives it one.
+  // In files of older versions, positions have no stamp. Writing the position again gives it one.
   if (position->GetStamp() == 0 && KIVPrdDevelFlags::UpdatePositionTS()) {
     const KIVIMovable_var movable(modifier);
     (void)movable->SetPosition(movable->GetPosition(nullptr), nullptr);
@@ -237,7 +243,7 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
     if (!isCompared || !m_isListSynchro || !std::exchange(m_hasToldUsers, false)) return;
     if (isReplayed || KIVSpecGetUndoRedoMode() != 0) return;
     const KIVSpecUpkeepScope noChange;
-    SetUpToDate(0);  // only an undo brings back what was lost; another target may have its stamps
+    SetUpToDate(0);  // an undo brings the lost target back; any other target may have other stamps
   }
 }
 
@@ -265,8 +271,9 @@ void KIVPrdRelayUserUpdate::RenewWatch() {
 
 void KIVPrdRelayUserUpdate::WatchAgain() {
   if (!m_isReliedOn) return;
-  ResetForUpdate();  // what it watched may be another object now
-  if (!IsUpToDate(nullptr)) KIVSpecMarkObservers(this);  // who may have been updated meanwhile
+  ResetForUpdate();  // the watched products may have been replaced
+  // objects that use this one may have been updated meanwhile
+  if (!IsUpToDate(nullptr)) KIVSpecMarkObservers(this);
 }
 
 void KIVPrdRelayUserUpdate::LetCopiesWatchAgain(const KIVISpecObject_var& feature) {
@@ -329,7 +336,9 @@ HRESULT KIVPrdRelayUserUpdate::BindToRelay(KIVBaseUnknown* product, int knownSta
     bound = SUCCEEDED(modifier->IsReference());
   } else if (bind) {
     matched = StillHasStamp(position, knownStamp);
-    // A write of the inherited position reaches its own too, and some day it may get another.
+    // Watch the attribute of the modifier itself, even while it inherits its position. Writing the
+    // inherited position also notifies this attribute, and the modifier may get a position of its
+    // own later.
     const bool isInherited = KIVSpecStructure::FatherOf(position->GetHolder()) != modifier;
     KIVISpecAttribute_var own;
     if (isInherited) (void)KIVPrdModelServices::GetPositionAttr(modifier, own.Out());
@@ -394,7 +403,8 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
   const KIVISpecObject_var input = InputOf(relay);
   if (!input) return false;
   const Target target = dependencies.isTargetSeen ? Target::Seen : TargetOf(input);
-  // Asked for the first time, it may mark whoever watches it, and no undo would take that back.
+  // Ask IsUpToDate before registering. The first question can put the observers of `input` out of
+  // date, and an undo would not take that back.
   const bool isInputUpToDate = target == Target::Seen && input->IsUpToDate();
   AddINObject(input);
   if (target == Target::Lost) {
@@ -408,7 +418,8 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
   return true;
 }
 
-/// Undo takes the start of a watch back, since it may take away what is watched.
+/// Notes that the feature watches its modifiers. An undo ends the watch, since it may remove one of
+/// them. The feature then starts again.
 void KIVPrdRelayUserUpdate::MarkWatching() {
   if (!m_isUpdInited) {
     const KIVSpecUpkeepScope noUndoStep;  // a question may start it

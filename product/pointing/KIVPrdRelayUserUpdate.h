@@ -33,14 +33,14 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   virtual HRESULT GetStamps(KIVRawCollint& stamps, int create);
   virtual HRESULT SetStamps(const KIVRawCollint& stamps);
 
-  /// Starts or ends the watch on a modifier's position. `matched`: it still has the known stamp (-1
-  /// matches any). `bound` is 0 for an instance whose position is out of reach, which has to be
-  /// tried again. E_INVALIDARG for what is no product.
+  /// Starts or ends the watch on a modifier's position. `matched`: the position still has the known
+  /// stamp (-1 matches any). `bound` is 0 for an instance whose position is not loaded, and that
+  /// has to be tried again. E_INVALIDARG when `product` is no product.
   virtual HRESULT BindToRelay(KIVBaseUnknown* product, int knownStamp, unsigned char bind,
                               unsigned char& matched, unsigned char& bound);
 
-  /// The present stamp of a modifier's position. S_FALSE and -1 when it has none; E_INVALIDARG for
-  /// what is no product.
+  /// The present stamp of a modifier's position. S_FALSE and -1 when it has none; E_INVALIDARG when
+  /// `product` is no product.
   virtual HRESULT GetRelayStamp(KIVBaseUnknown* product, int& stamp);
 
   /// Also updates the relay's reference, and stores the present stamps while the target is there.
@@ -52,16 +52,18 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// Stops watching.
   void ResetForUpdate();
 
-  /// If it watches: what it watched may have been unloaded, and be another object now.
+  /// Registers again with the watched products, which may have been closed and opened since. Does
+  /// nothing when the feature watches none.
   void RenewWatch();
 
-  /// For a new way to the target: whoever has watched the old one watches this one from now on, and
-  /// is out of date when the target is not what it was at the last update. Its users do not ask.
+  /// Call it when the feature has another path to its target. If it has watched the products on the
+  /// old path, it watches those on the new one. It goes out of date when the target is not the same
+  /// as at its last update. The objects that use the feature are told, since they do not ask.
   void WatchAgain();
-  /// The same for the copies of a feature, if it is one that watches.
+  /// Does the same for the copies of the feature, when it is of a class that watches.
   static void LetCopiesWatchAgain(const KIVISpecObject_var& feature);
 
-  /// For the first target, which counts as it is now.
+  /// Call it when the feature gets its first target. The target counts as up to date.
   void WatchFirst();
 
   /// Watch again after a modifier became rigid, which also puts the feature out of date, or
@@ -69,7 +71,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   void ReinitOnRigid();
   void ReinitOnSoft();
 
-  /// For a publication: whether it, or one that it leads through, has lost its target.
+  /// Whether the publication, or a publication to which it leads, has lost its target.
   static bool LeadsNowhere(const KIVISpecObject_var& publication) {
     return TargetOf(publication) == Target::Lost;
   }
@@ -94,18 +96,18 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   unsigned char GetUpdInited();
   void SetUpdInited(unsigned char on);
 
-  /// Whether their stamps are the stored ones.
+  /// Whether the modifiers still have the stored stamps.
   unsigned char GetListSynchro();
   void SetListSynchro(unsigned char on);
 
-  /// For one whose modifiers are out of reach: whether no load and no switch can bring them back.
-  /// It is out of date then, and no update changes that.
+  /// Called when the modifiers cannot be found. True when no load and no activation can bring them
+  /// back. The feature then stays out of date, also after an update.
   virtual bool HasLostTarget() { return false; }
 
   /// Whether stamps of a target are stored, maybe of a former one.
   bool KnowsTarget();
 
-  /// Puts the feature out of date, and its users also when it was so already.
+  /// Puts the feature out of date. Its users are told even when it was out of date before.
   void TellOutOfDate();
 
  private:
@@ -113,7 +115,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   enum class Target { Seen, Away, Lost };
 
   Dependencies AskDependencies();
-  /// False when the target is out of reach, so that nothing is compared.
+  /// False when the target is not loaded. Nothing is compared then.
   bool StartWatch(Dependencies dependencies);
   void ManageUpdate(Dependencies dependencies);
   bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known);

@@ -6,8 +6,8 @@ KIV_DEFINE_CLASS(KIVPrdSpecUpdateAdapter, KIVSpecObjectExt, KIVDataExtension)
 
 int KIVPrdSpecUpdateAdapter::Update(const KIVBaseUnknown_var& domain) {
   if (const KIVIVirtualLinkUpdate_var link{this}) {
-    // One that finds no target does not keep the feature from its own update. One that has lost it
-    // for good would have that repeated for nothing.
+    // A link whose target is not loaded counts as up to date after this, and the feature is
+    // updated. A link that has lost its target stays out of date, and the feature with it.
     (void)link->UpdateVirtualLink();
     if (!link->IsVirtualLinkUpToDate()) return 0;
   }

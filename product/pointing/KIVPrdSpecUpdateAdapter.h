@@ -12,7 +12,7 @@ class KIVPrdSpecUpdateAdapter : public KIVSpecObjectExt, public KIVISpecUpdate {
   KIV_CLASS(KIVPrdSpecUpdateAdapter)
 
  public:
-  /// Brings the feature's virtual link (KIVIVirtualLinkUpdate), if it has one, up to date first.
+  /// When the feature has a virtual link (KIVIVirtualLinkUpdate), this updates the link first.
   int Update(const KIVBaseUnknown_var& domain = nullptr) override;
 
   /// The feature is also out of date while its virtual link is.

@@ -5,8 +5,8 @@
 KIV_DECLARE(KIVISpecObject)
 KIV_DECLARE(KIVPrdUndoUpdateCache)
 
-/// Undo record: a feature of KIVPrdRelayUserUpdate has started to watch its modifiers. After an
-/// undo it starts afresh at its next test.
+/// Undo record: a KIVPrdRelayUserUpdate has started to watch its modifiers. An undo ends the watch,
+/// and the feature starts again when it is asked next whether it is up to date.
 class KIVPrdUndoUpdateCache : public KIVSpecModification {
   KIV_CLASS(KIVPrdUndoUpdateCache)
 

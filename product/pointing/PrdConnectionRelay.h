@@ -18,7 +18,7 @@ struct PrdConnectorEvent {
 /// The active extension features that answer the interface, oldest first.
 KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, const IID& iid);
 
-/// Whether a model event can mean other geometry. One that is missing can.
+/// Whether a model event can mean that geometry has changed. True for a null notification.
 bool PrdConcernsGeometry(const KIVNotification* notification);
 
 /// False while the geometry only waits for its own update.

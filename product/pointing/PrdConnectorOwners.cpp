@@ -67,7 +67,8 @@ PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
   _SEQUENCE_octet link;
   (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, link);
   m_link = KIVLastingLink(std::move(link));
-  // While its product is switched off, a connector names neither that nor the target to others.
+  // While its product is switched off, a connector tells its product and its target only through
+  // KIVEPrdConnectorCalls.
   const KIVEPrdConnectorCalls_var calls(connector);
   m_object = calls ? calls->GiveTarget() : connector->GiveReferenceObject();
   m_owner = calls ? KIVIProduct_var(KIVISpecObject_var(connector)->GetFather())
@@ -90,7 +91,8 @@ KIVILinkableObject_var PrdConnectorTarget::FindObjectFor(const KIVIProduct_var& 
 }
 
 KIVIConnector_var PrdConnectorTarget::ConnectTo(const KIVIProduct_var& product) const {
-  // No missing target can be asked who points at it.
+  // The target is not loaded, so it cannot tell which connectors point at it. All connectors of the
+  // product are searched.
   if (IsMissing()) return PrdConnectorsOf(product, PrdConnectorsOf::Kind::Any).Take(*this);
   const KIVILinkableObject_var object = FindObjectFor(product);
   return object && !object->IsNull() ? product->AddConnector(object, nullptr) : nullptr;
@@ -126,7 +128,7 @@ PrdConnectorsOf::PrdConnectorsOf(const KIVIProduct_var& product, Kind kind) : m_
       if (!KIVSpecCopies::IsCopy(each)) add(each);
     }
   }
-  m_onObjects.erase(nullptr);  // They lead nowhere.
+  m_onObjects.erase(nullptr);  // connectors without a target
   m_onLinks.erase(_SEQUENCE_octet());
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Whose a connector is, and where it leads.
+// Finds the product that has a connector, and the target of the connector.
 
 #include <queue>
 #include <unordered_map>
@@ -16,17 +16,18 @@ class KIVISpecAttrKey;
 /// The owner; empty when there is none.
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
 
-/// Whether what it was on has been removed, and is not only switched off or not loaded.
+/// Whether the target was removed. False when it is only switched off or not loaded.
 bool PrdHasLostTarget(const KIVIConnector_var& connector);
 
-/// The same for a connector that an attribute points at, and that may itself have gone.
+/// Does the same for the connector at which an attribute points. The connector itself may be
+/// removed too.
 bool PrdHasLostTarget(const KIVISpecAttrAccess_var& holder, KIVISpecAttrKey* key, int position = 1);
 
 /// As PrdFindCommonAncestor, but a root counts as its own ancestor.
 KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
                                             const KIVIProduct_var& second);
 
-/// Where a connector leads, for one that takes its place on another product.
+/// The target of a connector, in a form that finds the corresponding target on another product.
 class PrdConnectorTarget {
  public:
   explicit PrdConnectorTarget(const KIVIConnector_var& connector);
@@ -35,10 +36,11 @@ class PrdConnectorTarget {
   /// leads to the duplicate's object.
   KIVIConnector_var ConnectTo(const KIVIProduct_var& product) const;
 
-  /// The product that the connector belongs to, also while that is switched off.
+  /// The product that has the connector, also while it is switched off.
   const KIVIProduct_var& Owner() const { return m_owner; }
 
-  /// Whether its document is not there. PrdConnectorsOf is the fast way for many such targets.
+  /// Whether the document of the target is not loaded. For many such targets, PrdConnectorsOf is
+  /// faster.
   bool IsMissing() const { return !m_object; }
 
  private:
@@ -50,19 +52,19 @@ class PrdConnectorTarget {
   KIVILinkableObject_var m_object;  ///< Empty while its document is missing.
   KIVIProduct_var m_owner;
   bool m_isOwner = false;   ///< The connector stands for its own product.
-  bool m_isInPart = false;  ///< The object lies in the document that is shown there.
+  bool m_isInPart = false;  ///< The object lies in the document of the product's reference.
   KIVLastingLink m_link;
 };
 
 /// The connectors of a product by where they lead, also while the product is switched off.
 class PrdConnectorsOf {
  public:
-  /// Own ones are no copies of those of its reference. What was cut brings them along when it is
-  /// pasted.
+  /// Own: only connectors that were made on this product, and not the copies that it shows of those
+  /// on its reference. A product that was cut has them again when it is pasted.
   enum class Kind { Own, Any };
   PrdConnectorsOf(const KIVIProduct_var& product, Kind kind);
 
-  /// The next one that leads there. When none is left a new one, or empty as ConnectTo.
+  /// The next connector with this target. When all are taken, a new one is made, as by ConnectTo.
   KIVIConnector_var Take(const PrdConnectorTarget& target);
 
  private:

@@ -20,23 +20,26 @@ namespace {
 
 using Keepers = std::unordered_set<KIVBaseUnknown_var>;
 
-/// By instance name, whose paths have missed it in this session.
+/// For each instance name that does not exist: the objects whose paths contain it. Known for this
+/// session only.
 struct MissedNames {
   struct Misses {
     Keepers keepers;
-    bool areAllKnown = true;  ///< False after a walk that nobody made to follow his path.
+    /// False when a path was walked without a PrdPathWalk: its object is then not in `keepers`.
+    bool areAllKnown = true;
   };
   std::unordered_map<KIVUnicodeString, Misses> byName;
   struct Renamed {
     int records = 0;
-    PrdPointingList keepers;  ///< Whose paths have come to lead through it since.
+    /// The objects whose paths lead through the component since it was renamed.
+    PrdPointingList keepers;
   };
   /// The components that an undo or redo can give another name.
   std::unordered_map<KIVBaseUnknown_var, Renamed> byRenamed;
   KIVBaseUnknown_var following;
 };
 
-/// Now and then, those that are gone are dropped.
+/// Adds an object to the list. Each time the list has doubled, deleted objects are removed.
 void Remember(PrdPointingList& keepers, const KIVBaseUnknown_var& keeper) {
   if (keepers.Find(keeper)) return;
   keepers.Append(keeper, 0);
@@ -46,11 +49,12 @@ void Remember(PrdPointingList& keepers, const KIVBaseUnknown_var& keeper) {
   }
 }
 
-/// In the order of their arrival there.
+/// The objects follow their paths in the order in which they were registered at the product.
 void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers, bool isOneOfMany) {
   const auto pointing = KIVIPrdInverseLink_var::Existing(product);
   if (!pointing) return;
-  if (isOneOfMany && keepers.size() > 100) {  // few of them are here: who is, is asked faster
+  // few of them are registered here, so the short lists are searched
+  if (isOneOfMany && keepers.size() > 100) {
     for (const auto& here : {PrdListPointing(product), PrdListWaiting(product)}) {
       for (const KIVBaseUnknown_var& object : here) {
         if (keepers.contains(object)) PrdFollowPath(object);

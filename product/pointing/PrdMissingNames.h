@@ -1,12 +1,13 @@
 #pragma once
 
-// Which paths break off for want of a component, so that one that comes wakes only those; and which
-// have come to lead through one since its rename, so that the undo of that finds them.
+// Remembers which paths end early because a component does not exist. When a component is added,
+// only these paths are followed again. Also remembers which paths lead through a component since it
+// was renamed. An undo of the rename has to find them.
 
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// While one lives, the object follows its path, and the names that are missed are missed by it.
+/// Make one while an object follows its path. Names that do not exist are noted for this object.
 class PrdPathWalk {
  public:
   explicit PrdPathWalk(const KIVBaseUnknown_var& object);
@@ -15,31 +16,33 @@ class PrdPathWalk {
   const KIVScopedValue<KIVBaseUnknown_var> m_walker;
 };
 
-/// Whatever walks a path tells each instance name that it does not find.
+/// Call it while a path is followed, for each instance name that does not exist.
 void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
 
-/// And each component that it finds.
+/// Call it while a path is followed, for each component that it passes.
 void PrdNotePassedComponent(const KIVBaseUnknown* component);
 
-/// Belongs to the undo record of a component's rename. The step knows all whose paths lead through
-/// the component by then; while one lives, those that come later are remembered.
+/// A part of the undo record of a renamed component. The record itself knows the paths that lead
+/// through the component at the time of the rename. This object collects those that are added
+/// later.
 class PrdLaterPaths {
  public:
   explicit PrdLaterPaths(const KIVBaseUnknown_var& component);
   PrdLaterPaths(const PrdLaterPaths&) = delete;
   ~PrdLaterPaths();
 
-  /// The undo or redo under way gives it another name: they follow their paths at the end.
+  /// Call it when an undo or redo renames the component again. The collected objects follow their
+  /// paths at the end of the undo or redo.
   void Follow() const;
 
  private:
   const KIVBaseUnknown_var m_component;
 };
 
-/// After these components of one father have come, or have got another name: the objects whose path
-/// breaks off there for want of them, or at any instance of that father's reference, follow it as
-/// far as it leads now. Costs nothing unless a path has missed one of their names.
+/// Call it when these components of one father were added or renamed. Some paths end at this
+/// father, or at another instance of its reference, because a component of this name did not exist.
+/// The objects with these paths follow them again. Fast when no path has one of the names.
 void PrdFollowPathsThatMiss(const KIVListValKIVBaseUnknown_var& components);
 
-/// All that stand or wait at the product follow theirs.
+/// All objects that are registered at the product, or wait there, follow their paths again.
 void PrdFollowPathsAt(const KIVBaseUnknown* product);

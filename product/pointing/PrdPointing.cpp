@@ -27,7 +27,8 @@
 
 namespace {
 
-/// Whatever it watched on its old way is watched on the new one from here on.
+/// The object follows its path to the end. When it watched the products on the old path, it watches
+/// those on the new one.
 void Follow(const KIVBaseUnknown_var& object) {
   const KIVNoLoadScope noLoad;
   const KIVPathKeeperCalls_var keeper(object->IsNull() ? nullptr : object);
@@ -49,14 +50,14 @@ std::vector<KIVBaseUnknown_var> ListWithCopies(const KIVBaseUnknown_var& object)
   return all;
 }
 
-/// Undo record: a path has come to lead somewhere else.
+/// Undo record: the path of an object leads to another target than before.
 class PathChange final : public KIVPrdSmallRecord {
  public:
   explicit PathChange(KIVBaseUnknown_var object) : m_object(std::move(object)) {}
 
   void Redo() override { PrdFollowPathWhenReplayed(m_object); }
   void Refuse() override { PrdFollowPathWhenReplayed(m_object); }
-  /// All paths in a document are followed when it opens.
+  /// This record may be dropped with its document: when that is opened, all its paths are followed.
   KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
@@ -65,8 +66,9 @@ class PathChange final : public KIVPrdSmallRecord {
 
 }  // namespace
 
-/// The keepers in a document that the undo or redo under way has touched. The names on a path may
-/// come back later than the path itself, so they follow it when the whole step has been replayed.
+/// Collects objects with paths in a document that an undo or redo has changed. The names on a path
+/// can be restored later than the path itself. So all these objects follow their paths at the end
+/// of the undo or redo.
 KIV_INTERFACE(KIVPrdReplayedPaths, "")
 class KIVPrdReplayedPaths : public virtual KIVBaseUnknown {
  public:
@@ -152,7 +154,8 @@ void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object) {
 void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object) {
   const KIVPrdReplayedPaths_var replayed(PrdDocumentOf(object));
   if (!replayed) return;
-  // Only the present path of some of them tells where they are registered.
+  // Unregister them now. Some find the place where they are registered only through their present
+  // path, which the undo changes.
   for (const KIVBaseUnknown_var& each : ListWithCopies(object)) {
     if (const KIVPathKeeperCalls_var keeper = each) keeper->LeavePlaces();
   }
@@ -161,7 +164,8 @@ void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object) {
 
 void PrdFollowPathsAtReplayed(const KIVBaseUnknown* target) {
   if (!KIVSpecGetUndoRedoMode()) return;
-  // Their paths may not lead them here any more, to take their leave.
+  // After the undo, the paths of these objects may not lead to `target` any more. So they
+  // unregister now.
   for (const KIVBaseUnknown_var& each : PrdListPointing(target)) {
     PrdFollowPathWhenReplayed(each);
     if (each->Answers<KIVPathKeeperCalls>())

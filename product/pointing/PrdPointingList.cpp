@@ -2,7 +2,8 @@
 
 #include <bit>
 
-// Counted from 1, slot n knows how many of the LowestBit(n) slots that end with it are in use.
+// The slots form a binary indexed tree. Counted from 1, slot n stores how many of the LowestBit(n)
+// slots up to n are in use.
 
 namespace {
 
@@ -23,7 +24,8 @@ bool PrdPointingList::Remove(const KIVBaseUnknown* object) {
   const auto found = object ? m_lastSlotOf.find(object->GetImpl()) : m_lastSlotOf.end();
   if (found == m_lastSlotOf.end()) return false;
 
-  const KIVBaseUnknown_var held(object);  // its end may come back here: the list is whole by then
+  // releasing the object may call this list again, so it happens last
+  const KIVBaseUnknown_var held(object);
   const int slots = static_cast<int>(m_slots.size());
   for (int slot = found->second; slot != kNone; slot = m_slots[slot].earlier) {
     m_slots[slot].object = nullptr;

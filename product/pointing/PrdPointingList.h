@@ -4,10 +4,10 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The objects that point at something, in the order of their arrival, each with a number (a depth
-/// or a stamp). Objects are compared by component and may be entered more than once.
+/// The objects that point at something, in the order in which they were added, each with a number
+/// (a depth or a stamp). An object may be added more than once.
 ///
-/// Adding, removing and finding cost O(log n), so that one target can bear any number of links.
+/// Adding, removing and finding take O(log n), so that any number of links can point at one target.
 class PrdPointingList {
  public:
   int Size() const { return m_size; }

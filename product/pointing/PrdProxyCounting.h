@@ -15,5 +15,5 @@ HRESULT AddRefAProxy(KIVIProxyObject* proxy);
 HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key,
                       const int& position);
 
-/// The same for the whole list; goes on after a bad entry, and then answers E_FAIL.
+/// Does the same for the whole list. A bad entry is skipped, and the result is then E_FAIL.
 HRESULT ReleaseAllProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key);

@@ -36,7 +36,8 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   // PrdRenamePublication.cpp
   void Rename(const KIVUnicodeString& name) override;
 
-  // Who points at it, and at whom it points (KIVPrdPublicationExtLinks.cpp)
+  // The objects that point at the publication, and its own registration
+  // (KIVPrdPublicationExtLinks.cpp)
   void AddInverseLink(KIVBaseUnknown* pointing, int depth) override;
   int FindInverseLink(KIVBaseUnknown* pointing) override;
   KIVListValKIVBaseUnknown_var* GetInverseLinks() override;

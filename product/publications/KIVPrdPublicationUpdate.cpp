@@ -145,7 +145,7 @@ HRESULT KIVPrdPublicationUpdate::ListConnectorModifiers(const KIVIConnector_var&
   if (!connector) return E_FAIL;
   const KIVBaseUnknown* const publisher = KIVSpecStructure::FatherOf(this);
   KIVIProduct_var product = connector->GiveAssociatedConnectable();
-  // It is switched off, or not loaded.
+  // The product is switched off or not loaded.
   if (!product || !connector->GiveReferenceObject()) return E_FAIL;
   for (; product && product != publisher; product = product->GetFatherProduct()) {
     PrdListAt(modifiers).Insert(1, product);
@@ -171,7 +171,7 @@ void KIVPrdPublicationUpdate::ForgetTarget() {
 
 // A published parameter
 
-/// Not when its document was unloaded.
+/// Whether the parameter still exists. False after its document was unloaded.
 bool KIVPrdPublicationUpdate::IsFollowing() const { return m_followed && !m_followed->IsNull(); }
 
 void KIVPrdPublicationUpdate::Unsubscribe() {
@@ -280,7 +280,7 @@ void KIVPrdPublicationUpdate::OnParameterRenamed(const char*, void*, KIVNotifica
   if (IsNull() || !parameter) return;
   if (PrdWhatStandsAt(this, m_followed) == PrdAtTechnoTarget::AnotherPart) return;
   if (!PrdValuedKey(this, kPrdTargetProxy)) PrdKeepParameter(this, parameter);  // older data
-  // Where no path can hold the name, the former one stays.
+  // When the new name cannot stand in a path, the path keeps the former one.
   const KIVUnicodeString path = PrdWithParameterName(PrdTechnoPathOf(this), parameter, GetFather());
   if (!path.IsEmpty()) {
     (void)KIVISpecAttrTechno_var(this)->SetPath(PrdValuedKey(this, kPrdTechnoTarget), path);

@@ -50,7 +50,7 @@ void Announce(const KIVISpecObject_var& publication, const KIVUnicodeString& nam
   }
 }
 
-/// Parts and analyses draw their trees themselves.
+/// Redraws the tree of the edited object. Documents of parts and analyses do this themselves.
 void RedrawEditedObject() {
   const KIVFrmEditor* const editor = KIVFrmEditor::GetCurrentEditor();
   if (!editor) return;
@@ -66,7 +66,8 @@ void RedrawEditedObject() {
   }
 }
 
-/// What a path of steps is to name: a parameter, also as the leaf of a selection, or geometry.
+/// The object that a path of steps can name: a parameter, also when it was selected in a path, or
+/// geometry.
 KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
   if (const auto* const path = dynamic_cast<KIVPathElement*>(object->GetImpl())) {
     return path->FindElement(IID_KIVICkeParm) ? path->GetLeafElement() : nullptr;
@@ -109,7 +110,7 @@ KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVIProduct_var
   for (KIVISpecObject_var connector(object); connector; connector = connector->GetReference()) {
     if (PrdGetProductOfConnector(connector) == place) return connector;
   }
-  // It has none yet when the connector was made on the instance.
+  // The connector was made on the instance, and the reference has no such connector yet.
   return PrdConnectorTarget(object).ConnectTo(place);
 }
 
@@ -156,7 +157,7 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   const KIVISpecAttrAccess_var attributes(product);
   const KIVISpecAttrKey_var& list = kPrdKeys.ASMPRODUCT_PubConnectors;
   if (!attributes->HasAttribute(list)) {
-    // Without the attribute, the write that follows fails.
+    // Adds the attribute when it is missing. When this fails, the next write fails too.
     (void)KIVPrdUpdateStructureFromLocalR1(KIVIProduct_var(product)->GetReferenceProduct());
   }
   Announce(publication, name);
@@ -275,7 +276,7 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
   if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
     (void)log->LogRemoval(publication.GetComponent());
   }
-  // Their nodes tell whether they lead anywhere, which an undo changes again.
+  // The tree nodes of publications show whether these have a target, and an undo changes that.
   for (const KIVBaseUnknown_var& upper : PrdListPublicationsAbove(publication)) {
     PrdRecordRedraw(upper);
   }

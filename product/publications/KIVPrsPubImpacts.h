@@ -21,7 +21,7 @@ class KIVPrsPubImpacts : public KIVFrmDialog {
                    const KIVUnicodeString& newName, const KIVUnicodeString& oldName,
                    KIVListValKIVBaseUnknown_var* publications);
 
-  /// It was published again or replaced.
+  /// For a publication that was published again or replaced.
   KIVPrsPubImpacts(KIVIProduct* product, KIVListValKIVBaseUnknown_var* impacted,
                    KIVRawCollint* deltas, KIVListValKIVBaseUnknown_var* publications);
 

@@ -25,7 +25,7 @@ class PrdPathBreaks {
  public:
   void Add(KIVBaseUnknown* object, const PrdPathReach& reach);
 
-  /// The object leaves them all.
+  /// Unregisters the object at all these products.
   void Clear(KIVBaseUnknown* object);
 
  private:

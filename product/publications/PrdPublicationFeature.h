@@ -53,7 +53,8 @@ std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVBaseUnknown* produc
 /// Whether the publication is stored itself, and is not the copy that an instance shows.
 bool PrdIsOriginal(const KIVISpecObject_var& publication);
 
-/// The publication of the same name in the reference of its product; empty when out of reach.
+/// The publication of the same name in the reference of its product. Empty while that is not
+/// loaded.
 KIVISpecObject_var PrdReferencePublication(const KIVISpecObject_var& publication);
 
 /// A publisher and a public name. The publisher need not have a publication of this name.

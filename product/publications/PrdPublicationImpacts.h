@@ -17,7 +17,7 @@ int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstan
 int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstances,
                                KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas);
 
-/// The same for a replacement, which also concerns objects that point at connectors directly.
+/// Does the search for a replacement. This also concerns objects that point directly at connectors.
 int CheckImpactsOnReplace(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var*& objects);
 
 /// Does the search for one product and, with `allInstances`, for all its instances.

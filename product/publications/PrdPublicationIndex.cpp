@@ -19,7 +19,7 @@ struct FollowedChanges {
   std::uint64_t count = 0;
 };
 
-/// All their other changes, in any product.
+/// The number of edits, in any product, that did not go through the functions of this source.
 std::uint64_t CountEdits() {
   return KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_PubConnectors) +
          KIVSpecCountChanges(kPrdKeys.PUBLISHING_PubName) -

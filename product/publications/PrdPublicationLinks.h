@@ -61,7 +61,8 @@ KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object);
 void PrdGetInformation(const KIVBaseUnknown_var& object, KIVUnicodeString& type,
                        KIVUnicodeString& name, KIVUnicodeString& path);
 
-/// The same for many objects, as three new lists; untouched when there are no objects.
+/// Does the same for many objects, as three new lists. These are not changed when there are no
+/// objects.
 void PrdGetObjectInformations(KIVListValKIVBaseUnknown_var* objects,
                               KIVListValKIVUnicodeString*& types,
                               KIVListValKIVUnicodeString*& names,

@@ -58,7 +58,7 @@ KIVUnicodeString TakeClimbs(Elements& elements) {
   return climbs;
 }
 
-/// Each element is followed by the separator.
+/// Makes a path of the elements, each with the separator behind it.
 KIVUnicodeString Join(const Elements& elements) {
   KIVUnicodeString text;
   for (const KIVUnicodeString& element : elements) text += element + Separator;
@@ -111,7 +111,7 @@ int ListWay(KIVIProduct_var from, KIVIProduct_var to, KIVListValKIVBaseUnknown_v
   for (; to; to = to->GetFatherProduct()) descent.push_back(to);
   if (way->Size() < 2 || descent.empty() || descent.back() != (*way)[way->Size()]) return 0;
 
-  // Both go on from their nearest common ancestor to the root.
+  // Both lists end with the fathers of the nearest common ancestor. They are removed.
   descent.pop_back();
   while (way->Size() > 1 && !descent.empty() && descent.back() == (*way)[way->Size() - 1]) {
     way->RemovePosition(way->Size());

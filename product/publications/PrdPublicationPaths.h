@@ -19,7 +19,7 @@ KIVListValKIVBaseUnknown_var* MakePath(KIVIProduct_var& product, KIVBaseUnknown_
 HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIConnector* connector,
                            KIVListValKIVBaseUnknown_var*& products, int* ancestorDepth);
 
-/// The same up to a publisher, with the path appended to `path`; the caller adds the name.
+/// Appends the path up to a publisher to `path`. The caller appends the public name.
 HRESULT FromElementsToPath(KIVIProduct* pointing, KIVIPrdObjectPublisher* publisher,
                            KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& path);
 
@@ -51,10 +51,10 @@ KIVUnicodeString PrdLastElement(const KIVUnicodeString& path);
 /// The instance names, each followed by "!"; 0 for no products.
 int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& text);
 
-/// The same for a product and its fathers, the root first.
+/// Appends the instance names of a product and its fathers, from the root down.
 int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& text);
 
-/// As users read it, without the last "!".
+/// The path from the root as users read it, without a "!" at its end.
 KIVUnicodeString PrdPathFromRoot(KIVIProduct_var product);
 
 /// The path after the publication at its end was renamed.
@@ -71,7 +71,7 @@ void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
 /// and for an empty name.
 KIVUnicodeString PrdWithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name);
 
-/// The same for a path that ends at a product.
+/// Does the same as FromOldPathToNewPath, for a path that ends at a product.
 void FromOldPathToNewPathProduct(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                                  KIVUnicodeString& newPath, int position);
 

@@ -63,7 +63,8 @@ Target OwnTargetOf(const KIVISpecObject_var& publication, bool proxyWanted) {
   return {proxy, proxy};
 }
 
-/// Empty when the chain of names breaks off, or comes back on itself.
+/// The target at the end of a chain of publications. Empty when the chain ends early or leads in a
+/// circle.
 Target TargetBelow(PrdPublicName lower) {
   std::unordered_set<KIVISpecObject_var> passed;
   while (const KIVISpecObject_var publication = PrdFindPublication(lower.publisher, lower.name)) {

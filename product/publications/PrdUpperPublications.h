@@ -19,7 +19,7 @@ int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name);
 HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* product,
                                     KIVListValKIVBaseUnknown_var*& publications);
 
-/// The same for each product from the connector's own up to `top`.
+/// Does the same for each product from that of the connector up to `top`.
 HRESULT FromConnectorToAllPublications(KIVIConnector* connector, KIVISpecObject* top,
                                        KIVListValKIVBaseUnknown_var*& publications);
 
@@ -27,7 +27,7 @@ HRESULT FromConnectorToAllPublications(KIVIConnector* connector, KIVISpecObject*
 HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObject* product,
                                       KIVListValKIVBaseUnknown_var*& publications);
 
-/// The same for each product up to `top`.
+/// Does the same for each product up to `top`.
 HRESULT FromPublicationToAllPublications(KIVISpecObject* publication, KIVISpecObject* top,
                                          KIVListValKIVBaseUnknown_var*& publications);
 

@@ -105,7 +105,7 @@ void GetAttributeShortHelp(const KIVIProduct_var& product, const char* words,
 // Expansion
 
 bool HasOnlyItsPicture(KIVIProduct_var product) {
-  // A part that is not loaded has no representations to ask: they are away with its reference.
+  // While the reference is not loaded, its representations are unknown.
   if (product->GetReferenceProduct() && !PrdDefaultRepOf(product)) return false;
   KIVUnicodeString mode;
   return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, product)) && mode == kPrdVisuMode;

@@ -13,30 +13,32 @@ class KIVAsmProductMethod : public KIVNodeExtension {
  public:
   // KIVINavigModify
   void UpdateElem(KIVNavigInstance* instance) override;
-  /// The text of the document's one KIVIPrdNodeShortHelpProvider; else the attributes of the
-  /// reference's document that the variable "ENABLE_ATTRIBUTE_SHOW" names, separated by ";".
+  /// The short help of the node. It comes from the document's KIVIPrdNodeShortHelpProvider. Without
+  /// one, it lists the attributes that the variable "ENABLE_ATTRIBUTE_SHOW" names, separated by
+  /// ";".
   HRESULT ModifyShortHelp(KIVUnicodeString& text) override;
 
   // KIVINavigElement
   /// Brings a product of which only the picture is loaded to "ProdMode".
   void ProcessAfterExpand() override;
 
-  // KIVINavigNodeCtrl
-  /// A product with a shape or a picture can always be expanded: that may load it.
+  // KIVINavigNodeCtrl. A product with a shape or a visualization file can always be expanded, which
+  // may load it.
   HRESULT GetExpansionMode(ExpansionMode& mode) override;
 
   virtual const char* GetProductIconName() { return "I_PRDProduct"; }
   virtual const char* GetComponentIconName() { return "I_PRDComponent"; }
   virtual const char* GetBrokenProductIconName() { return kPrdBrokenProductIcon; }
 
-  /// Sets the icon and adds the masks for the state of the product, then those of applications.
+  /// Sets the icon, and adds the masks for the state of the product. Then adds those of
+  /// applications.
   void UpdateIconAndMask(KIVNavigInstance* instance);
 
   /// S_OK when the document has exactly one provider of short help, which was asked.
   HRESULT GetShortHelpFromPDM(KIVUnicodeString& text);
 
  private:
-  /// Empty once the node has left its tree.
+  /// The product of the node; empty after the node was removed from its tree.
   KIVIProduct_var Product();
   void FollowAutomaticExpand();
 };

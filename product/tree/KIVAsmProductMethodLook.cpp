@@ -24,13 +24,13 @@ using State = PrdProductState;
 
 constexpr PrdMaskPlace kInset{2, 2}, kCentre{3, 3}, kDocumentCorner{12, 12}, kShapeCorner{12, 0};
 
-/// The icon that applications want for a product, and the masks that they allow on it.
+/// The icon that applications have chosen for a product, and the masks that they allow on it.
 struct Custom {
   KIVUnicodeString icon;
   bool gears = true, broken = true, shape = true, context = true, flexible = true;
 };
 
-/// Those of the product, else of its reference.
+/// The extensions of the product that choose an icon. When it has none, those of its reference.
 KIVListValKIVBaseUnknown_var IconExtensionsOf(const KIVIProduct_var& product) {
   KIVListValKIVBaseUnknown_var found;
   const auto ask = [&](const KIVIProduct_var& feature) {
@@ -70,7 +70,7 @@ Custom GetCustoIcon(const KIVIProduct_var& product, bool isRoot) {
   return custom;
 }
 
-/// Empty when the object asks for none through that interface.
+/// The icon or mask that the object wants through this interface; empty when it wants none.
 template <class Interface>
 KIVUnicodeString MaskOf(const KIV_var<Interface>& object) {
   KIVUnicodeString name;

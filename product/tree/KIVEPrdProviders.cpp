@@ -15,7 +15,7 @@ namespace {
 
 struct Provider {
   KIVBaseUnknown_var object;  ///< As it was registered, which need not be the component.
-  bool isFromBelow = false;   ///< It belongs to a document that this one uses.
+  bool isFromBelow = false;   ///< From a document that this one uses.
   int place = 0;              ///< In the user's order of the tree; 0 when it has none.
 };
 
@@ -33,9 +33,9 @@ bool AreOfOneClass(const KIVBaseUnknown* a, const KIVBaseUnknown* b) {
 
 }  // namespace
 
-/// The providers of a document. What is registered here is also registered in the documents that
-/// use this one, so that an assembly knows the providers of all its components. Of each class it
-/// asks one: its own, if it has one.
+/// The providers of a document. They are also registered in all documents that use this one, so an
+/// assembly knows the providers of all its components. Of several providers of one class, only one
+/// is called, if possible the document's own.
 class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCalls {
   KIV_CLASS(KIVEPrdProviders)
 
@@ -76,7 +76,8 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
   }
 
   void DeclareAllProvidersToPointingDocument(KIVDocument* pointing) override {
-    // By index: with documents that point at each other, a registration comes back here.
+    // Use indexes: when two documents point at each other, the registration calls this function
+    // again and adds entries.
     for (std::size_t entry = m_entries.size(); entry-- > 0;) {
       for (std::size_t i = 0; i < m_entries[entry].providers.size(); ++i) {
         const IID iid = m_entries[entry].iid;
@@ -87,12 +88,13 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
   }
 
   void WithdrawAllProvidersFrom(KIVDocument* former) override {
-    // A copy: with documents that point at each other, a removal comes back here.
+    // Pass a copy: when two documents point at each other, the removal calls this function again.
     Withdraw(std::vector(m_entries), former);
   }
 
   void RemoveAllProviders() override {
-    // Gone first: those who look for another one like them must find none here.
+    // Remove the providers here first. Other documents then search for another provider of the same
+    // class, and must not find these.
     const std::vector<Entry> entries = std::exchange(m_entries, {});
     for (KIVDocument* const pointing : KIVDocument_var(GetImpl())->IsPointedBy(1)) {
       Withdraw(entries, pointing);
@@ -167,7 +169,8 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     }
   }
 
-  /// Another document may have the provider too, or one of its class that stood back.
+  /// A provider was removed. Another document may have the same one, or one of its class that was
+  /// not used so far. That one is registered.
   void TakeAnotherLike(KIVBaseUnknown* removed, const IID& iid) {
     for (KIVDocument* const pointed : KIVDocument_var(GetImpl())->IsPointingAt()) {
       const KIVIProviders_var registry = pointed;
@@ -199,8 +202,8 @@ KIV_DEFINE_CLASS(KIVEPrdProviders, KIVBaseUnknown, KIVDataExtension, "KIVDocumen
 KIV_TIE(KIVIProviders, KIVEPrdProviders)
 KIV_TIE(KIVEPrdProvidersCalls, KIVEPrdProviders)
 
-/// Takes back the providers of a part while the documents that use it are still known. Assemblies
-/// do so themselves.
+/// Removes the providers of a part from the documents that use it, before the part is closed.
+/// Assemblies do this themselves.
 class KIVPrdPartLifeCycle final : public LifeCycleObject {
   KIV_CLASS(KIVPrdPartLifeCycle)
 

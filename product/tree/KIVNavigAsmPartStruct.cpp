@@ -1,4 +1,4 @@
-// A product as an object of the tree: its text, its children, and its place in a selection.
+// A product in the tree: its text, its children, and its part in the path of a selection.
 
 #include "platform/tree/KIVINavigateObjectModify.h"
 #include "platform/visualization/KIVPathElement.h"
@@ -71,7 +71,7 @@ class KIVEPrdDBNavigate final : public KIVNavigAsmPartStruct {
 KIV_DEFINE_CLASS(KIVEPrdDBNavigate, KIVNavigAsmPartStruct, KIVCodeExtension, "DATABASEPRODUCT")
 KIV_TIE(KIVIAsmNavigateStruct, KIVEPrdDBNavigate)
 
-/// A product adds itself to the path of a selection, unless a publication below it has done so.
+/// Adds the product to the path of a selection, unless a publication below it has added it.
 class PrdASMProduct final : public KIVINavigateObjectModify {
   KIV_CLASS(PrdASMProduct)
 

@@ -10,8 +10,8 @@ KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVISpecObject)
 class KIVTime;
 
-/// Short texts for traces and dumps. No conversion fails: a null or unfit argument gives a text
-/// that says so.
+/// Converts values to short texts for traces and dumps. Never fails: a null or wrong argument gives
+/// a text that says so.
 class KIVPrdTraceServices {
  public:
   // Values

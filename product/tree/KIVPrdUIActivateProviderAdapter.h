@@ -4,7 +4,7 @@
 
 KIV_DECLARE(KIVPrdUIActivateProviderAdapter)
 
-/// Base for applications' providers that follow the activation of objects. Its operations do
+/// Base for providers of applications that follow the activation of objects. All operations do
 /// nothing and answer S_OK.
 class KIVPrdUIActivateProviderAdapter : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdUIActivateProviderAdapter)

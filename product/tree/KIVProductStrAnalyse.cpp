@@ -1,4 +1,5 @@
-// What outside a component uses it, and would suffer from its removal or deactivation.
+// Lists the objects outside a component that use it. They would be damaged if the component were
+// removed or deactivated.
 
 #include <unordered_set>
 #include <vector>
@@ -154,7 +155,8 @@ class Dependents {
     }
   }
 
-  /// A connection that is a piece of another one does not count.
+  /// Adds the objects that hold links to the product. A connection that belongs to another
+  /// connection does not count.
   void AddHoldersOfLinks(const KIVBaseUnknown* product) {
     for (auto pointing = PrdListPointing(product); !pointing.empty(); pointing.pop_back()) {
       const KIVIPrdLink_var link(pointing.back());
@@ -165,7 +167,7 @@ class Dependents {
     }
   }
 
-  /// These interfaces belong to an application that may be absent.
+  /// The interfaces for measures belong to an application that may not be installed.
   void AddMeasures(const KIVBaseUnknown_var& product) {
     for (const char* const kind : {"KIVISiMeasure", "KIVISiMeasureInertia"}) {
       if (!KIVMetaClass::Find(kind)) continue;
@@ -212,7 +214,8 @@ class KIVProductStrAnalyse final : public KIVIStructureAnalyse {
   }
 
  private:
-  /// A part that is shown from the cache has dependents that only its load brings to light.
+  /// Objects that depend on a part are unknown while the cache draws it. They are searched again
+  /// after the part is loaded.
   void WatchLoads() {
     KIV_var<KIVPrdLoadEventDispatcher> loads;
     (void)KIVPrdLoadEventDispatcher::GetLoadEventDispatcher(&loads.Out());

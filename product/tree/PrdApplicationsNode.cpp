@@ -22,7 +22,7 @@
 
 namespace {
 
-/// Containers that serve their applications' own housekeeping.
+/// Containers with internal data of applications. The user never sees them.
 constexpr std::string_view kNeverShown[] = {
     "BehaviorExtensions_Container",
     "FuncExtCont",

@@ -18,8 +18,8 @@ bool IsHiddenByUser(const KIVBaseUnknown& provider) {
   return state < 1;
 }
 
-/// The list that a provider fills or replaces, with the references on its entries. They are given
-/// back also when the provider raises an error.
+/// The list of children that a provider fills or replaces. The references on its entries are
+/// released, also when the provider throws.
 struct ProvidedChildren {
   ProvidedChildren() = default;
   ProvidedChildren(const ProvidedChildren&) = delete;

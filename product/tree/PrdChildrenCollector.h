@@ -2,21 +2,21 @@
 
 #include "product/model/KIVPrdProviderFunctorBase.h"
 
-/// Gathers the children that navigate providers give an object, leaving out the providers that the
-/// user has hidden and the children that a tree cannot show. No document is loaded meanwhile.
+/// Collects the children that navigate providers add to an object. Leaves out providers that the
+/// user has hidden, and children that a tree cannot show. Loads no document.
 class PrdChildrenCollector final : public KIVPrdProviderFunctorBase {
  public:
   enum Order { kAsRegistered, kReversed };
 
   explicit PrdChildrenCollector(KIVBaseUnknown* object);
 
-  /// S_FALSE for a null provider, else S_OK whatever the provider answers.
+  /// Calls one provider. S_FALSE when it is null; otherwise S_OK, whatever the provider answers.
   HRESULT operator()(KIVBaseUnknown* provider) override;
 
   /// Asks the providers of the object's document.
   void AskRegistry(Order order);
 
-  /// What was gathered, as a new list; null when it is nothing.
+  /// The collected children as a new list; null when there are none.
   KIVListValKIVBaseUnknown_var* TakeChildren();
 
  private:

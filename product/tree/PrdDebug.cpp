@@ -49,7 +49,7 @@ void Add(Lines& lines, int depth, const KIVUnicodeString& line) {
   lines.Append(std::string(std::max(0, depth), '\t').c_str() + line);
 }
 
-/// The low half of its address, which is enough to tell the objects of a dump apart.
+/// The lower half of the object's address. This is enough to distinguish the objects of a dump.
 unsigned AddressOf(const KIVBaseUnknown_var& object) {
   return static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(object.GetComponent()));
 }

@@ -24,14 +24,14 @@ class KIVPrdDebugServices {
 
 class KIVPrdUpdateDebugUtilities {
  public:
-  /// Whether the product and its children are up to date, and what they follow.
+  /// Writes whether the product and its children are up to date, and on what they depend.
   static void DumpPrdStructUpdateStatus(const KIVIProduct_var& product, FILE* file, bool recursive);
 
-  /// What an update of the product would update, in that order.
+  /// Writes the objects that an update of the product would update, in this order.
   static void DumpPrdUpdatePrecedenceGraph(const KIVIProduct_var& product, FILE* file);
 };
 
-/// The events that the object publishes, each with its subscribers.
+/// Lists the events that the object publishes, each with its subscribers.
 int PrdDebugShowCallbacks(KIVBaseUnknown*, KIVListValKIVUnicodeString& lines);
 
 int PrdDebugShowConnectors(KIVBaseUnknown*, KIVListValKIVUnicodeString& lines);

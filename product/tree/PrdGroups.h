@@ -1,13 +1,14 @@
 #pragma once
 
-// The objects behind the nodes "Products" and "Publications". They belong to no document: a
-// provider makes a new one each time it is asked.
+// The objects behind the tree nodes "Products" and "Publications". They belong to no document. A
+// provider makes a new one each time it is called.
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "platform/tree/KIVINavigateObjectModify.h"
 
-/// All components of a product, in stored order, whatever their state and the tree filter.
+/// Lists all components of a product in their stored order, also inactive ones and those that the
+/// tree filter hides.
 class PrdProductsContainer final : public KIVINavigateObject, public KIVINavigateObjectModify {
   KIV_CLASS(PrdProductsContainer)
 

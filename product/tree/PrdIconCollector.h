@@ -4,7 +4,7 @@
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/model/KIVPrdProviderFunctorBase.h"
 
-/// Gives a node the icon and the masks that the providers of icons have for its object.
+/// Sets the icon and masks that providers have for the object of a node.
 class PrdIconCollector final : public KIVPrdProviderFunctorBase {
  public:
   /// `hasIcon` becomes 1 when a provider gives an icon.

@@ -25,7 +25,7 @@ namespace {
 
 using Children = KIVListPtrKIVBaseUnknown;
 
-/// Empty for what is no product, and for a product whose reference is out of reach.
+/// The reference of the product. Empty when it is not loaded, or when the object is no product.
 KIVIProduct_var ReferenceOf(const KIVIProduct_var& product) {
   return product ? product->GetReferenceProduct() : nullptr;
 }
@@ -43,7 +43,7 @@ KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIPrdGhost_var& product) {
   return PrdAllComponentsOf(product, "KIVIAsmNavigateStruct");
 }
 
-/// What a work breakdown makes of the components of a root product.
+/// A configuration object can take the place of some components of a root product in the tree.
 struct Breakdown {
   explicit Breakdown(const KIVIProduct_var& product) {
     const KIVWBSNavigMode mode = KIVWBSServices::GetWBSNavigMode();
@@ -56,7 +56,7 @@ struct Breakdown {
   }
 
   bool hidesComponents = false;
-  KIVIPCORoot_var root;  ///< What is shown in their place, if anything.
+  KIVIPCORoot_var root;  ///< The object that is shown in place of the components, if any.
 };
 
 /// E_FAIL when the reference holds no set with that interface.
@@ -126,7 +126,7 @@ HRESULT KIVPrdMaterialProvider::GetChildren(KIVBaseUnknown* object, Children** l
   for (const KIVBaseUnknown_var& child : children) ProvideNavigable(child, list);
   if (!children.IsEmpty()) return S_OK;
 
-  // Without children, its link is broken.
+  // Material without children has a broken link.
   if (PrdReadSetting("MaterialOptionsSettings", "DisplayBrokenLinkInSpectree", 0) != 1) {
     return E_FAIL;
   }

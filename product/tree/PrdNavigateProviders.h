@@ -1,15 +1,15 @@
 #pragma once
 
-// The providers that give a product's node its children, and their registration. One that fails
-// adds nothing. A product whose reference is out of reach gets nothing, except its material.
+// The providers that add children to the node of a product, and their registration. When one fails,
+// it adds nothing. A product whose reference is not loaded only gets its material.
 
 #include "platform/tree/KIVINavigateProvider.h"
 
 class KIVDocument;
 class KIVIProviders;
 
-/// The components that the scene and the tree filter let through, inactive ones too; or, where the
-/// settings ask for it, one node "Products" that groups them all.
+/// Adds the components that the scene and the tree filter allow, also inactive ones. With a
+/// setting, adds one node "Products" that groups them.
 class KIVProductsNodeProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVProductsNodeProvider)
 
@@ -45,7 +45,7 @@ class KIVPrdParametersProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// Its relation sets, where the settings show them.
+/// Adds the relation sets of the product, if the settings show them.
 class KIVPrdRelationsProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdRelationsProvider)
 
@@ -54,7 +54,7 @@ class KIVPrdRelationsProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// Its sets of user features.
+/// Adds the sets of user features of the product.
 class KIVPrdTemplatesProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdTemplatesProvider)
 
@@ -63,7 +63,7 @@ class KIVPrdTemplatesProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// The clusters plugged into it.
+/// Adds the clusters that are plugged into the product.
 class KIVPrdNavClusterProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdNavClusterProvider)
 
@@ -72,7 +72,7 @@ class KIVPrdNavClusterProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// The node of its publications, when it has some.
+/// Adds one node for all publications of the product, when it has some.
 class KIVPrdPublicProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdPublicProvider)
 
@@ -86,7 +86,8 @@ class KIVPrdRepsNavigProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdRepsNavigProvider)
 
  public:
-  /// The one provider, with a reference. It lives as long as somebody holds it.
+  /// The provider that all documents share, with a reference. It is deleted when nobody holds it
+  /// any more.
   static HRESULT SharedProvider(KIVPrdRepsNavigProvider*& provider);
 
   // KIVINavigateProvider

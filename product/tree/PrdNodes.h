@@ -1,6 +1,6 @@
 #pragma once
 
-// What the node classes of this folder share.
+// Functions that several node classes of this folder use.
 
 #include "platform/tree/KIVIGraphNode.h"
 #include "platform/tree/KIVNodeExtension.h"
@@ -9,23 +9,24 @@ class KIVNavigController;
 
 inline constexpr char kPrdBrokenProductIcon[] = "I_UnreferenceProduct";
 
-/// Where a mask lies on its icon.
+/// The place of a mask on its icon.
 struct PrdMaskPlace {
   int first, second;
 };
 inline constexpr PrdMaskPlace kPrdOverIcon{0, 0};
 
-/// Does nothing for a name that is empty or no valid one.
+/// Adds a mask to the node. Does nothing for a name that is empty or invalid.
 void PrdAddMask(KIVIGraphNode& node, const KIVUnicodeString& name, PrdMaskPlace place);
 
-/// For the node of what cannot be edited in place: it never bears the mark of the active object.
+/// Removes the mark of the active object from a node whose object cannot be edited in place.
 void PrdClearActiveMark(const KIVIGraphNode_var& node);
 
-/// The controller of what holds the node; null once the node has left its tree.
+/// The controller of the tree or container that has the node. Null when the node was removed from
+/// its tree.
 KIVNavigController* PrdControllerAbove(KIVNodeExtension& node);
 
-/// Unless the user has asked for automatic expansion, the container that holds the node no longer
-/// expands all levels. A limited depth stays.
+/// Stops a node from expanding all levels below it, unless the user has asked for that. A limited
+/// depth stays.
 void PrdStopEndlessExpansion(KIVNodeExtension& node);
 
 /// The text of a grouping node, from the catalog "KIVPrdNavigNls", as a new list.

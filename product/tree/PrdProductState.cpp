@@ -55,7 +55,8 @@ State::Context ContextOf(const KIVIProduct_var& product, const KIVIProduct_var& 
   return found;
 }
 
-/// Without the reference, the stored instance that links to it tells what kind it is.
+/// Without the reference, the link to it tells whether it is a part or an assembly. The last loaded
+/// instance stores this link.
 void ReadLink(const KIVIProduct_var& product, State& state) {
   if (KIVPrdServices::KIVPrdIsItAProxyProduct(product->GetFatherProduct())) return;
   KIVISpecObject_var top(product);
@@ -75,7 +76,7 @@ State::Shape ShapeOf(const KIVIProduct_var& product, bool isLoaded) {
   if (!session) return State::Shape::kNone;
   if (session->GetActiveShapeRep()) return State::Shape::kActive;
   if (FAILED(product->IsAssociatedToShape("Any"))) return State::Shape::kNone;
-  // A shape document of its own may be away while its visualization file is shown.
+  // The shape's document can be closed while its visualization file is shown.
   return isLoaded && PrdActiveRepOf(product) ? State::Shape::kActive : State::Shape::kInactive;
 }
 

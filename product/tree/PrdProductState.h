@@ -2,17 +2,18 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// What the icon and the masks of a product's node tell. Read from the product when it is made.
+/// The state of a product as its icon and masks show it. Read from the product when this object is
+/// made.
 struct PrdProductState {
   explicit PrdProductState(const KIVIProduct_var& product);
 
   enum class Reference {
-    kInternal,  ///< one that lies inside a document
+    kInternal,  ///< a product that lies inside a document, and is not its root
     kRoot,      ///< the root of a document
     kUnknown    ///< what would tell is out of reach
   };
   enum class Link { kSound, kBroken, kNotLoaded };
-  /// Where its reference was designed in context.
+  /// Where the reference of the product was designed in context.
   enum class Context { kNone, kHere, kInAnOriginalOfThis, kElsewhere };
   enum class Shape { kNone, kActive, kInactive };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Shares providers between a document and the documents that use it.
+// Registers the providers of a document in the documents that use it.
 
 #include "platform/system/KIVBaseUnknown.h"
 
@@ -10,7 +10,7 @@ class KIVDocument;
 void DeclareProvidersToPointingDocuments(const GUID& iid, KIVBaseUnknown* provider,
                                          KIVDocument* document);
 
-/// The same in one document; parts and catalogs take none.
+/// Registers the provider in one document. Parts and catalogs accept none.
 void DeclareProvidersToPointingDocument(const GUID& iid, KIVBaseUnknown* provider,
                                         KIVDocument* unused, KIVDocument* pointing);
 

@@ -79,7 +79,8 @@ class PrdPublicContainerNode final : public KIVNodeExtension {
   KIV_CLASS(PrdPublicContainerNode)
 
  public:
-  /// Drawn whenever the product lists its children: a publication may lead through one of them.
+  /// Redraws the node and its publications. Called whenever the product lists its children, since a
+  /// publication can lead to one of them.
   void UpdateElem(KIVNavigInstance* instance) override {
     PrdClearActiveMark(this);
     const KIVINavigateObject_var group(instance ? instance->GetReference() : nullptr);
@@ -94,7 +95,8 @@ KIV_DEFINE_CLASS(PrdPublicContainerNode, KIVNodeExtension, KIVDataExtension,
                  "PrdPublicContainer_node")
 KIV_TIE(KIVINavigModify, PrdPublicContainerNode)
 
-/// A publication is shown under its public name; selecting it selects what it publishes.
+/// A publication in the tree. It is shown by its public name, and selecting it selects the
+/// published object.
 class PrdPublicMember final : public KIVINavigateObject,
                               public KIVINavigateObjectModify,
                               public KIVIAlias {
@@ -120,7 +122,7 @@ class PrdPublicMember final : public KIVINavigateObject,
     return path.Detach();
   }
 
-  /// Only its publisher renames a publication.
+  /// Does nothing: a publication is renamed through its publisher.
   void SetAlias(const KIVUnicodeString&) override {}
   KIVUnicodeString GetAlias() override { return PublicName(this); }
 
@@ -157,7 +159,7 @@ class PrdPublicMember final : public KIVINavigateObject,
     const KIVPathElement_var path = KIVNew<KIVPathElement>();
     const KIVITechnoLinkable_var origin = stored->GetFather();
     const KIVISpecAttrTechno_var paths(stored);
-    KIVBaseUnknown_var named;  // another one, when the part was edited alone
+    KIVBaseUnknown_var named;  // the part may publish another object when it was edited alone
     KIVListPtrKIVITechnoLinkable steps;
     if (origin && paths) {
       (void)paths->Resolve(kPrdKeys.PUBLISHING_PointageTechno, &named.Out(), steps, origin);

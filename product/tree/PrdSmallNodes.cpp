@@ -14,7 +14,7 @@
 #include "product/tree/PrdChildrenCollector.h"
 #include "product/tree/PrdNodes.h"
 
-/// A representation shows its shapes, unless they stand beside it.
+/// A representation in the tree, with its shapes as children, unless they are shown beside it.
 class KIVEPrsRepNavig final : public KIVINavigateObject {
   KIV_CLASS(KIVEPrsRepNavig)
 
@@ -63,8 +63,8 @@ class KIVPrdConnectionNavigation final : public KIVINavigateObject {
 KIV_DEFINE_CLASS(KIVPrdConnectionNavigation, KIVBaseUnknown, KIVCodeExtension, "PRDCONNECTION")
 KIV_TIE(KIVINavigateObject, KIVPrdConnectionNavigation)
 
-/// An application shows a connection by the extension feature that it has given it, such as a
-/// constraint: that is drawn again along with the connection's own nodes.
+/// A connection can have an extension feature of an application, such as a constraint, which the
+/// tree shows. It is redrawn together with the nodes of the connection.
 class KIVPrdConnectionRedraw final : public KIVRedrawObject {
   KIV_CLASS(KIVPrdConnectionRedraw)
 
@@ -135,7 +135,7 @@ class KIVPrdDisciplineNavigation final : public KIVIAsmNavigateStruct {
 KIV_DEFINE_CLASS(KIVPrdDisciplineNavigation, KIVBaseUnknown, KIVCodeExtension, "ASMDISCIPLINE")
 KIV_TIE(KIVIAsmNavigateStruct, KIVPrdDisciplineNavigation)
 
-/// A feature whose definition is out of reach: its name, and the file that it came from.
+/// A feature whose definition is not loaded. The tree shows its name and its file.
 class KIVNavigBroken final : public KIVIAsmNavigateStruct {
   KIV_CLASS(KIVNavigBroken)
 

@@ -35,8 +35,8 @@
 
 namespace {
 
-/// The setting "UpdDepth": whether an update goes on into references and shapes. It is read by each
-/// update of a reference; instances go by what was read last.
+/// The setting "UpdDepth": whether an update also updates references and shapes. Each update of a
+/// reference reads it; updates of instances use the last value.
 struct UpdateDepth {
   int value = 1;
 
@@ -48,8 +48,8 @@ struct UpdateDepth {
   }
 };
 
-/// The listener's scope of an update. The outermost update opens and closes it; an error closes it
-/// at any level.
+/// The scope of an update in the update listener. The outermost update opens and closes it. An
+/// error closes it at any level.
 class UpdateScope {
  public:
   explicit UpdateScope(const KIVIProduct_var& product)
@@ -92,8 +92,8 @@ struct ShapesOutcome {
   std::optional<int> abort;  ///< The update of the reference ends at once, with this result.
 };
 
-// The list is a copy: the update of a shape may change the inputs. One that is too deep stays out
-// of date, and its reference with it.
+// Takes a copy of the list, since updating a shape can change the inputs. A shape that is too deep
+// stays out of date, and so does the reference.
 ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVIProduct_var& product,
                            const KIVBaseUnknown_var& domain) {
   ShapesOutcome outcome;
@@ -108,7 +108,7 @@ ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVIProduc
     } catch (const KIVThrownError&) {
       AnnounceUpdatedShape(shape);
       if (!KIVPrdVersioningServices::IsRecordGE(2)) throw;
-      return {.abort = 0};  // a recorded session goes on, as it did when it was recorded
+      return {.abort = 0};  // as older versions did, so that a recorded session runs on
     }
     if (!shape->IsUpToDate()) outcome.areUpToDate = false;
 
@@ -121,7 +121,8 @@ ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVIProduc
   return outcome;
 }
 
-/// Another application keeps its annotations in an attribute that it adds to the product.
+/// The feature "annotation sets" belongs to another application, which adds an attribute for it to
+/// the product.
 void UpdateAnnotationSets(const KIVISpecAttrAccess_var& product) {
   for (const KIVISpecObject_var set :
        TakeList(product->ListValues(product->GetAttrKey("TPSSets"), "KIVISpecObject"))) {
@@ -155,7 +156,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
   }
 
   HRESULT RemoveComponent(KIVISpecObject* owned, int mode) override {
-    // Its connectors go first, while the product that they lie on is whole.
+    // Remove the connectors first, while their product is complete.
     if (mode == 0 && KIVPrdDevelFlags::ReorderCtorRemoval() && owned &&
         owned->GetFather() == this) {
       const KIVISpecAttrAccess_var attributes(owned);
@@ -167,7 +168,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     return KIVSpecObjectExt::RemoveComponent(owned, mode);
   }
 
-  /// There is one removal of a product, that of KIVAsmPartLifeCycleExt.
+  /// All removals of a product go to KIVAsmPartLifeCycleExt.
   void remove(int mode) override { LifeCycleObject_var(this)->remove(mode); }
 
   int Update(const KIVBaseUnknown_var& domain) override {
@@ -209,7 +210,8 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
         if (const int result = reference->Update(domain)) return result;
       }
     }
-    // What moves with its assembly is updated where it is stored, and shows that.
+    // A component of a rigid assembly shows the state of the stored component, which is updated
+    // here.
     if (!inputs.IsFollowing() && KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) {
       const KIVISpecObject_var element = GetReference();
       if (const int result = element ? element->Update(domain) : 0) return result;
@@ -222,7 +224,8 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     const KIVIProduct_var product(this);
     UpdateDepth::Read();
 
-    // Constraints stand on the components, so these come first. An empty scope leaves them alone.
+    // Components are updated before the constraints on them. With an empty scope, the constraints
+    // are not updated.
     const KIVISpecObject_var geometry = product->GetDiscipline("ASMGEOMETRY", 0);
     if (scope.IsOutermost()) {
       if (geometry && !UpdateDepth::IsDeep()) scope.Listener()->CleanUpdateScope();

@@ -17,8 +17,8 @@ void MarkProductShowing(const KIVISpecObject_var& representation) {
 
 }  // namespace
 
-/// A shape as a feature. It takes the products that show it along when it goes out of date: as long
-/// as nobody has asked for their state, they do not watch it.
+/// A shape as a feature. When it goes out of date, so do the products that show it. A product
+/// watches its shapes only after somebody has asked for its state, so the shape tells it.
 class KIVEPrdShapeUpdate final : public KIVSpecObjectExt {
   KIV_CLASS(KIVEPrdShapeUpdate)
 
@@ -33,7 +33,7 @@ class KIVEPrdShapeUpdate final : public KIVSpecObjectExt {
     }
     KIVDocument* const document = PrdDocumentOf(this);
     if (!document || document->IsAKindOf("KIVPart"))
-      return;  // as a whole, it stands for its product
+      return;  // a link to the whole part document means its product
     for (const auto& each : KIVSpecListPointingAtWhole(document, shapes)) MarkProductShowing(each);
   }
 };

@@ -66,7 +66,7 @@ void RenewStamp(const KIVISpecObject_var& feature) {
   try {
     base ? base->KIVSpecObjectExt::Update(nullptr) : feature->Update();
   } catch (const KIVThrownError&) {
-    // It stays out of date; the update that the user asks for will tell why.
+    // The feature stays out of date. When the user updates it, the error is shown.
   }
 }
 
@@ -85,7 +85,8 @@ bool KIVPrdLightUpdate::CheckUpdate(const KIVISpecObject_var& feature) {
     return CheckRefUpdate(feature) && CheckItself(feature, product);
   }
 
-  // False until it is known, which also ends a ring of references in a damaged file.
+  // The answer is false at first. So the check ends when references of a damaged file contain each
+  // other.
   const auto [entry, isNew] = m_answers.try_emplace(product, false);
   bool& answer = entry->second;
   if (isNew) answer = CheckReference(product) && CheckItself(feature, product);
@@ -120,7 +121,7 @@ bool KIVPrdLightUpdate::CheckReference(const KIVIProduct_var& reference) {
   return IsMyShapeUpToDate(reference) && areChildrenUpToDate && AreMyCstUpToDate(reference);
 }
 
-// Goes on after a failure: the others may still be brought up to date.
+// Checks all children, also after one has failed.
 bool KIVPrdLightUpdate::CheckChildrenUpdate(const KIVIProduct_var& reference) {
   bool areUpToDate = true;
   for (const KIVIProduct_var& child : PrdListChildren(reference)) areUpToDate &= CheckUpdate(child);

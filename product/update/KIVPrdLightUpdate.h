@@ -22,12 +22,13 @@ class KIVPrdLightUpdate {
   /// Whether the feature is up to date afterwards.
   bool CheckUpdate(const KIVISpecObject_var& feature);
 
-  /// Where a check may find work: the references that are out of date or have such a component,
-  /// but for what waits for a real update. A check that meets none of them changes nothing. Costs
-  /// as much as there are features out of date, whatever the size of the structures.
+  /// The references that are out of date or have a component that is, unless they need a real
+  /// update. When there are none, a check changes nothing. The time depends on the number of
+  /// features that are out of date, and not on the size of the structure.
   std::vector<KIVIProduct_var> ListPlacesWithWork() const;
 
-  /// The feature's own mark and stamps, without whatever its class adds to the test.
+  /// Whether the feature itself is up to date by its mark and stamps. Tests that its class adds are
+  /// left out.
   static bool IsItselfUpToDate(const KIVISpecObject_var& feature);
 
  private:

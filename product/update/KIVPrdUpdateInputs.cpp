@@ -21,15 +21,15 @@
 
 namespace {
 
-/// With the cache on, shapes are loaded in edit mode only.
+/// Whether the shapes of the reference are loaded. With the cache on, they are in edit mode only.
 bool AreShapesLoaded(KIVIProduct_var reference) {
   if (KIVPrdSettings::IsCacheOn() == 0) return true;
   KIVUnicodeString mode;
   return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, reference)) && mode == "EditMode";
 }
 
-/// A product without components is rigid unless it was told otherwise, and most have none. Asking
-/// them would give each an extension.
+/// Whether the assembly is flexible. Most products have no components, and are rigid unless this
+/// was set. They are answered without an extension.
 bool IsSoft(const KIVIProduct_var& product) {
   const bool hasComponents =
       KIVISpecAttrAccess_var(product)->HasValue(kPrdKeys.ASMPRODUCT_Component);
@@ -107,7 +107,8 @@ void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
   InitiateModelForIsUpToDate();
   if (!wasFollowing || m_isFollowing) return;
 
-  // Of a product and its father only one follows: it may be the father's turn.
+  // Either a product or its father goes out of date with its reference. Now it may be the father,
+  // which has to find out again.
   if (const auto father = KIVAsmPartUpdtCalls_var::Existing(iProd->GetFatherProduct())) {
     father->ReinitModelForIsUpToDate();
   }
@@ -126,7 +127,8 @@ void KIVPrdUpdateInputs::DropInputs() {
   m_isComplete = false;
 }
 
-// What comes back from its file is another object, and has to be registered anew.
+// An input that was closed and opened again is a new object. The old one is removed here, and the
+// new one registered later.
 void KIVPrdUpdateInputs::ForgetUnloadedInputs() {
   if (m_reference && m_reference->IsNull()) {
     KIVISpecObject_var(this)->RemoveINObject(std::exchange(m_reference, nullptr));
@@ -137,7 +139,7 @@ void KIVPrdUpdateInputs::ForgetUnloadedInputs() {
   }
 }
 
-/// Whether there was one.
+/// Removes the shapes for which `isStale` is true. False when there was none.
 template <class Condition>
 bool KIVPrdUpdateInputs::DropShapesIf(Condition isStale) {
   const int before = m_shapes.Size();
@@ -153,20 +155,20 @@ HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* c
   if (to == KIVComponentGone) {
     CleanUp();
   } else if (to != KIVComponentLive) {
-    DropInputs();  // what happens to them meanwhile is seen when it comes back
+    DropInputs();  // changes of the inputs are found when the product is loaded again
   }
   return KIVAsmPartUpdtCalls::ChangeComponentState(from, to, context);
 }
 
 void KIVPrdUpdateInputs::InitiateModelForIsUpToDate() {
-  m_isComplete = true;  // already now, for an input whose test leads back here
+  m_isComplete = true;  // set first, since testing an input can call this function again
   const KIVIProduct_var product(this);
   m_isComplete = SUCCEEDED(product->IsReference()) ? InitiateReferenceForIsUpToDate(product)
                                                    : InitiateInstanceForIsUpToDate(product);
 }
 
-// This and the next keep the inputs that still count, with what the product has seen of them. They
-// answer false when something is out of reach: the next test tries again.
+// This function and the next one update the list of inputs. Inputs that are still valid keep their
+// stamps. They return false when an input is not loaded; the next test then tries again.
 bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& instance) {
   const KIVISpecObject_var reference = instance->GetReferenceProduct();
   if (reference != m_reference) {
@@ -175,7 +177,8 @@ bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& in
     m_lastSeenStamp.reset();
   }
   SetFollowingItsRef(reference && NeedToFollowItsRef());
-  // What moves with its assembly shows the state of its element, which has to follow then.
+  // A component of a rigid assembly shows the state of the stored component. That has to go out of
+  // date with its reference, so its inputs are found too.
   const KIVISpecObject_var feature(instance);
   if (!m_isFollowing && KIVSpecCopies::IsCopy(feature)) Of(feature->GetReference());
   return reference != nullptr;

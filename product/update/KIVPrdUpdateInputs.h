@@ -8,13 +8,13 @@
 KIV_DECLARE(KIVISpecObject)
 KIV_DECLARE(KIVPrdUpdateInputs)
 
-/// What a product has registered as inputs of its update. Kept apart from KIVAsmPartUpdt, so that
-/// only products that somebody has tested or updated pay for it.
+/// The features that a product has registered as inputs of its update. This is an extension of its
+/// own, so only products that were tested or updated have it.
 class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   KIV_CLASS(KIVPrdUpdateInputs)
 
  public:
-  /// Those of the product, found as far as they are within reach.
+  /// The inputs of the product. Finds and registers those that are loaded.
   static KIVPrdUpdateInputs_var Of(const KIVIProduct_var& product);
 
   void SetFollowingItsRef(bool follow) override;
@@ -46,7 +46,8 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   void StrongAddINObject(const KIVISpecObject_var& input, bool isUpToDate);
 
   KIVISpecObject_var m_reference;
-  std::optional<int> m_lastSeenStamp;  ///< That of the reference, when this ceased to follow it.
+  /// The stamp of the reference when this product stopped following it.
+  std::optional<int> m_lastSeenStamp;
   KIVListValKIVISpecObject_var m_shapes;
   bool m_isComplete = false;
   bool m_isFollowing = false;

@@ -39,7 +39,8 @@ constexpr const char* kProductEvents[] = {"KIVPrdConnectionAddedNotification",
                                           "KIVPrdMultiImportNotif",
                                           "KIVPrdUpdateNotification"};
 
-/// Appends the references at or above this one that are placed nowhere.
+/// Appends the references that contain this one and are not components themselves. Appends this one
+/// when it is no component.
 void PrdCollectRootsToCheck(const KIVIProduct_var& reference, ProductSet& seen,
                             std::vector<KIVIProduct_var>& roots) {
   if (reference->IsNull() || !seen.insert(reference).second) return;
@@ -136,7 +137,7 @@ void KIVPrdUpdateListener::OnEndDispatchEvent() {
   const std::vector<KIVIProduct_var> changed = std::exchange(m_changed, {});
   if (changed.empty()) return;
 
-  // A check reads every component: it is left out when it would change nothing.
+  // A check reads every component, so it is left out when it cannot change anything.
   KIVPrdLightUpdate check(m_locked, false);
   const std::vector<KIVIProduct_var> rootsWithWork = RootsAbove(check.ListPlacesWithWork());
   if (rootsWithWork.empty()) return;
@@ -202,7 +203,8 @@ void KIVPrdUpdateListener::AddPartInstanceTS(KIVIProduct* instance, const KIVTim
   m_stamps.try_emplace(instance, KIVNew<KIVPrdPartInstanceTSAssociation>(instance, stamp));
 }
 
-// The begin comes through the queue. If the open is over by then, nobody wakes the listener again.
+// The event for the begin of an open is delivered late. When the open is over by then, the listener
+// must not sleep, since no event would wake it.
 void KIVPrdUpdateListener::OnSleepEvent() { m_isAwake = !m_isOpening; }
 
 void KIVPrdUpdateListener::OnWakeMeEvent(KIVNotification* notification) {
@@ -269,7 +271,7 @@ void KIVPrdServices::SetPartInstanceTS(KIVIProduct* instance, const KIVTime& sta
     const KIVISpecObject_var reference = feature->GetReference();
     if (reference && reference->IsUpToDate() && !feature->IsUpToDate()) feature->Update();
   } catch (const KIVThrownError&) {
-    // It gets the stamp all the same, and stays out of date.
+    // When a shape cannot be updated, the instance still gets its stamp, and stays out of date.
   }
 
   if (SUCCEEDED(KIVSpecSetTimeStamp(feature, stamp.GetTimeInSeconds()))) {

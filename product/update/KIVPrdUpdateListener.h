@@ -20,12 +20,12 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   KIV_CLASS(KIVPrdUpdateListener)
 
  public:
-  /// Follows the editors of the frame, if there is one by now.
+  /// Also follows the editors of the frame, when there is a frame.
   KIVPrdUpdateListener();
 
-  /// Start and stop listening to the root event dispatcher; the host application chooses when.
-  /// While it listens, each transaction that adds or removes components or connections ends with a
-  /// CheckUpdate of the root products above them.
+  /// Start and stop listening to the root event dispatcher; the host application decides when.
+  /// While the listener is on, it checks the structure after each transaction that adds or removes
+  /// components or connections. It calls CheckUpdate for the root products above them.
   void PutCBOnProductEvents();
   void RemoveCBOnProductEvents();
 
@@ -33,18 +33,18 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   void SendBeginOpenYUFNotif();
   void SendEndOpenYUFNotif(KIVDocument* document);
 
-  /// The stamp that the instance gets at the end of that open; the first one given counts.
+  /// Sets the time stamp that the instance gets at the end of the open. The first stamp counts.
   void AddPartInstanceTS(KIVIProduct* instance, const KIVTime& stamp);
 
-  /// True when the feature is up to date, or could be marked so because everything below it is.
+  /// True when the feature is up to date. Also marks it as up to date when everything below it is.
   bool CheckUpdate(KIVISpecObject* feature);
 
-  /// A reference that is out of date stays so, whatever CheckUpdate finds, until it is unlocked.
+  /// Keeps a reference out of date, whatever CheckUpdate finds, until it is unlocked.
   void LockRefForUpdate(KIVIProduct* reference);
   void UnlockRefForUpdate(KIVIProduct* reference);
 
-  /// Opens the scope of an update: the references of everything below the product. 1 when this call
-  /// opened it; that caller closes it with CleanUpdateScope.
+  /// Opens the scope of an update, which holds the references of everything below the product.
+  /// Returns 1 when this call has opened it. The caller then has to call CleanUpdateScope.
   int GetUpdateScope(const KIVIProduct_var& product);
   void CleanUpdateScope();
 

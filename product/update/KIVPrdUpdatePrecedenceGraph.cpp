@@ -26,8 +26,8 @@ KIVPrdUpdatePrecedenceGraph::KIVPrdUpdatePrecedenceGraph(KIVPrdUpdateAncestry an
   }
 }
 
-// A node joins the queue when the last of its ancestors has left it, which puts the queue in the
-// order of the levels. The nodes of a ring, and those that depend on them, never join.
+// A node joins the queue when all nodes on which it depends have left it. So the queue is sorted by
+// level. Nodes that depend on each other in a ring never join, nor do nodes that depend on these.
 int KIVPrdUpdatePrecedenceGraph::SortByLevel(KIVListValKIVBaseUnknown_var& objects) const {
   objects.RemoveAll();
   if (m_nodes.size() < 2) return 0;

@@ -15,9 +15,10 @@ class KIVPrdUpdatePrecedenceGraph {
  public:
   KIVPrdUpdatePrecedenceGraph(KIVPrdUpdateAncestry ancestry, KIVBaseUnknown* root);
 
-  /// Lists the objects by level: first those that depend on nothing, then those that depend only on
-  /// these, and so on to the root. None when the root stands alone. 1 when some depend on
-  /// themselves: these are left out, with all that depends on them. Else 0.
+  /// Lists the objects by level: first the objects that depend on nothing, then those that depend
+  /// only on these, and so on up to the root. The list is empty when the root depends on nothing.
+  /// Returns 1 when some objects depend on themselves; these are left out, with all that depend on
+  /// them. Otherwise returns 0.
   int SortByLevel(KIVListValKIVBaseUnknown_var& objects) const;
 
  private:

@@ -4,17 +4,17 @@
 
 KIV_DECLARE(KIVISpecObject)
 
-/// What has to be up to date before a product is updated.
+/// Finds and updates the objects on which a product depends, before the product itself is updated.
 class KIVPrdUpdatePrereqsServices {
  public:
-  /// Updates all that the product depends on, in order, and then the components below it that have
-  /// gone out of date with their references, but not the product itself. Products that depend on
-  /// each other are left out.
+  /// Updates the objects on which the product depends, in order. Then updates the components below
+  /// the product that went out of date with their references. The product itself is not updated.
+  /// Products that depend on each other are left out.
   static HRESULT KIVPrdUpdatePrereqs(const KIVIProduct_var& product,
                                      const KIVBaseUnknown_var& domain);
 
-  /// Appends what it depends on directly: the references of its components and contexts. 0, or 1
-  /// when the feature is no product.
+  /// Appends the features on which the feature depends directly: the references of its components
+  /// and contexts. Returns 0, or 1 when the feature is no product.
   static int GetPrdUpdateAncestry(const KIVISpecObject_var& feature,
                                   KIVListValKIVBaseUnknown_var& ancestors);
 };

@@ -30,8 +30,8 @@ void MarkPointingObjects(const KIVBaseUnknown_var& publication) {
 
 }  // namespace
 
-/// Updates a product's publications with it, and puts out of date what points at those that needed
-/// it. They never make the product itself out of date.
+/// Updates the publications of a product together with the product. Objects that point at a changed
+/// publication go out of date. A publication never puts the product itself out of date.
 class KIVPrdUpdateProvider final : public KIVIUpdateProvider {
   KIV_CLASS(KIVPrdUpdateProvider)
 

@@ -33,8 +33,8 @@ bool PrdHoldsRuleBase(const KIVISpecAttrAccess_var& reference) {
   return !ruleBases.IsEmpty();
 }
 
-/// Collects the instances of a structure that carry update links: the active rigid ones whose
-/// father is a reference or flexible. Each reference is entered once.
+/// Collects the instances that go out of date with their references: active, rigid instances whose
+/// father is a reference or flexible. Each reference is visited once.
 class LinkCollector {
  public:
   enum Purpose { kToLink, kToUnlink };
@@ -87,7 +87,8 @@ bool PrdLinkAllInstances(const KIVISpecObject_var& reference) {
     if (!father) return;
     const auto [known, isNew] = isSoft.try_emplace(father);
     if (isNew) known->second = IsSoft(father);
-    // What moves with its assembly follows that, and needs no inputs of its own.
+    // A component of a rigid assembly goes out of date with the assembly, and needs no inputs of
+    // its own.
     if (!known->second && FAILED(father->IsReference())) return;
     const KIVAsmPartUpdtCalls_var inputs(instance);
     if (!inputs || !inputs->NeedToFollowItsRef(known->second)) return;

@@ -4,6 +4,6 @@
 
 KIV_DECLARE(KIVDocument)
 
-/// Of an assembly's references, only the root may be placed in another assembly. Throws the error
-/// that tells the user so, as instantiating any other there does.
+/// Throws when the product may not become a component in the document. Of all references of an
+/// assembly, only the root can be used in other documents.
 void PrdCheckPlacement(const KIVIProduct_var& product, const KIVDocument* document);
