@@ -14,9 +14,9 @@ PLATFORM = [
 ]
 # The same for the folders of the module.
 PRODUCT = [
-    ["interfaces"], ["model"], ["events"], ["naming"], ["pointing"], ["publications", "paths"],
-    ["links"], ["connectors"], ["context"], ["update"], ["documents"], ["loading"], ["object"],
-    ["clipboard", "tree", "bom"],
+    ["interfaces"], ["settings"], ["errors"], ["model"], ["events"], ["naming"], ["pointing"], ["publications", "paths"],
+    ["links"], ["connectors"], ["context"], ["update"], ["documents"], ["view"], ["loading"], ["object"],
+    ["clipboard", "tree", "bom", "traces"],
 ]
 RANK = {(layer, folder): rank
         for layer, floors in (("platform", PLATFORM), ("product", PRODUCT))

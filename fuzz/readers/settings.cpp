@@ -7,7 +7,7 @@
 #include "platform/system/KIVKeyFile.h"
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/testing/ScopedEnv.h"
-#include "product/model/KIVAsmCout.h"
+#include "product/errors/KIVAsmCout.h"
 
 namespace fs = std::filesystem;
 

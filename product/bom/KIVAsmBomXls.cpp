@@ -19,9 +19,9 @@
 #include "platform/system/LifeCycleObject.h"
 #include "product/bom/KIVAsmBom.h"
 #include "product/bom/PrdBomSettings.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 
 namespace {

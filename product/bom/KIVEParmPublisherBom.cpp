@@ -5,9 +5,9 @@
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/system/KIVMetaClass.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 
 /// The set of a reference's user properties. It holds parameters only, and has no deeper level.

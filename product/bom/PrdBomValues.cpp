@@ -14,10 +14,10 @@
 #include "product/interfaces/KIVIAccessNumbering.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

@@ -23,11 +23,11 @@
 #include "product/clipboard/PrdCCPChecks.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIMaterialStorage.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(ImplementationCCP_ASM, ImplementationCCP_SPEC, KIVCodeExtension, "KIVProdCont")

@@ -29,10 +29,10 @@
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/clipboard/PrdCCPSession.h"
 #include "product/documents/PrdProductLinks.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdBelongings.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 
 namespace {

@@ -16,13 +16,13 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/object/PrdComponents.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
 
 namespace {
 

@@ -28,6 +28,7 @@
 #include "product/clipboard/PrdCCPProviders.h"
 #include "product/clipboard/PrdCCPSession.h"
 #include "product/documents/PrdInsertionRules.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -35,12 +36,11 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 #include "product/object/PrdComponents.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(ObjectCCP_ASM, ObjectCCP_SPEC, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE(KIVICutAndPastable, ObjectCCP_ASM)

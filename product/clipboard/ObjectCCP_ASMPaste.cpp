@@ -47,7 +47,6 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -58,6 +57,7 @@
 #include "product/naming/PrdPartNumbers.h"
 #include "product/object/PrdComponents.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

@@ -17,15 +17,15 @@
 #include "product/clipboard/PrdCCPSession.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdInsertionRules.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdTypes.h"
-#include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

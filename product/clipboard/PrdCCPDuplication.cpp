@@ -18,9 +18,9 @@
 #include "platform/system/KIVScopeEnd.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/PrdNewDocuments.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdPartNumbers.h"
 

@@ -21,7 +21,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/interfaces/KIVIVirtualLink.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
@@ -30,6 +29,7 @@
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")
 KIV_TIE(KIVIConnection, KIVConnectionExt)

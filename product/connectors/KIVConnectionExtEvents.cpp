@@ -8,12 +8,12 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIVirtualLink.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/pointing/KIVPrdCacheServices.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdConnectionRelay.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -20,7 +20,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -36,6 +35,7 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -25,7 +25,6 @@
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
@@ -36,6 +35,7 @@
 #include "product/pointing/KIVPrdCacheServices.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnector, KIVSpecObjectExt, KIVDataExtension, "CONNECTOR")
 KIV_TIE(KIVISpecObject, KIVEPrdConnector)

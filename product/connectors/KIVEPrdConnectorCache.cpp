@@ -5,9 +5,9 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnectorCache, KIVEPrdConnector, KIVDataExtension, "CONNECTOR")
 KIV_TIE(KIVIConnector, KIVEPrdConnectorCache)

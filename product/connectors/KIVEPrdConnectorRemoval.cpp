@@ -11,7 +11,6 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
@@ -20,6 +19,7 @@
 #include "product/pointing/KIVPrdCacheServices.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdProxyCounting.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -18,7 +18,6 @@
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
@@ -28,6 +27,7 @@
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "product/context/PrdContextRepositories.h"
 #include "product/interfaces/KIVIProductRefRef.h"
-#include "product/model/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 class KIVEProductRefRef final : public KIVIProductRefRef {
   KIV_CLASS(KIVEProductRefRef)

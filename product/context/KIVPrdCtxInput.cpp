@@ -20,9 +20,7 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
@@ -35,6 +33,8 @@
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

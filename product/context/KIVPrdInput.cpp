@@ -14,7 +14,6 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
@@ -26,6 +25,7 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -20,7 +20,6 @@
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
@@ -31,6 +30,7 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationPaths.h"
 #include "product/publications/PrdPublisher.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVPrdInputAdapter, KIVPrdRelayUserUpdate, KIVDataExtension)
 

@@ -16,19 +16,19 @@
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/documents/KIVPrdCommonFileSelection.h"
 #include "product/documents/KIVPrdDocServices.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdMultiError.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdImportSwitches.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdReadSetting.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
+#include "product/settings/PrdReadSetting.h"
 
 namespace {
 

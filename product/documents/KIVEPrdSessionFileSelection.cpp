@@ -2,9 +2,9 @@
 
 #include "product/documents/KIVPrdCommonFileSelection.h"
 #include "product/documents/PrdLegacyImport.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdMultiError.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/PrdErrors.h"
 
 /// The extractor of legacy session files. Each file becomes a new product, with its models as
 /// components.

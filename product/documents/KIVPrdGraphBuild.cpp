@@ -17,6 +17,7 @@
 #include "product/documents/PrdGraphControl.h"
 #include "product/documents/PrdGraphDisplay.h"
 #include "product/documents/PrdInsertionRules.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdGraphDecode.h"
@@ -24,11 +25,10 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdSettings.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdPartNumbers.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

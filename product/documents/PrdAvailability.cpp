@@ -9,10 +9,10 @@
 #include "product/interfaces/KIVIPrdPLMPersistency.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -7,13 +7,13 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/system/KIVTime.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdPLMPersistency.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 
 class KIVEPrdPDMPub final : public KIVIPDMPublication {

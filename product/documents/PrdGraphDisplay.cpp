@@ -22,12 +22,12 @@
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

@@ -7,12 +7,12 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/representation/KIVVisualizationFile.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdErrors.h"
+#include "product/settings/KIVPrdSettings.h"
 
 bool PrdLacksVisualizationFile(const KIVIDocId_var& document) {
   char* path = nullptr;

@@ -3,7 +3,7 @@
 #include "platform/visualization/KIVExtIModelEvents.h"
 #include "platform/visualization/KIVModelAudience.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 /// The model events of a product also reach all above it. Normally the father is connected to it
 /// when the first event of the product, or of something below it, climbs on: a component that moves

@@ -13,11 +13,11 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
 
 namespace {
 

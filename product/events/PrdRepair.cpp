@@ -11,12 +11,12 @@
 #include "platform/system/KIVEnvironment.h"
 #include "product/events/PrdSynchronize.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

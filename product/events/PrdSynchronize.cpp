@@ -20,18 +20,18 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVThread.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

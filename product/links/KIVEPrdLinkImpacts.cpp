@@ -18,7 +18,6 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPrdLink.h"
 #include "product/links/PrdLinkServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
@@ -29,6 +28,7 @@
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/publications/PrdPublicationPaths.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 // Update
 

@@ -14,10 +14,10 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVInitialPositionManagerCalls.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 #include "product/update/KIVPrdUpdateListener.h"
 
 KIV_DEFINE_CLASS(KIVAsmDocument, KIVBaseUnknown, KIVDataExtension, "KIVProduct")

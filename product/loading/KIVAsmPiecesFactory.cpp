@@ -14,7 +14,6 @@
 #include "product/loading/KIVPrdGhostCBManager.h"
 #include "product/loading/KIVProdContImpl.h"
 #include "product/loading/PrdLastLoggedPart.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdContainerReferences.h"
@@ -27,6 +26,7 @@
 #include "product/naming/KIVNameServerModification.h"
 #include "product/naming/PrdEditedNames.h"
 #include "product/naming/PrdPartNumbers.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

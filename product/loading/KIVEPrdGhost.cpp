@@ -25,9 +25,9 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdGhostModification.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdReadSetting.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/PrdReadSetting.h"
 
 namespace {
 

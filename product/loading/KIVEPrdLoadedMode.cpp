@@ -12,12 +12,12 @@
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/loading/PrdLoadChange.h"
-#include "product/loading/PrdVisuLinks.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
+#include "product/settings/KIVPrdSettings.h"
+#include "product/view/PrdVisuLinks.h"
 
 namespace {
 

@@ -12,17 +12,17 @@
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIManageProgressBar.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdVisualizationModeAdapter.h"
 #include "product/loading/PrdLoadChange.h"
-#include "product/loading/PrdVisuLinks.h"
-#include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
-#include "product/model/PrdErrors.h"
-#include "product/model/PrdReadSetting.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
+#include "product/settings/PrdReadSetting.h"
+#include "product/view/PrdVisuLinks.h"
 
 namespace {
 

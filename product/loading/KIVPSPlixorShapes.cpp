@@ -1,8 +1,8 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "product/loading/KIVPrdDocListener.h"
 #include "product/model/KIVPSPlixorServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
+#include "product/settings/KIVPrdSettings.h"
 
 void KIVPSPlixorServices::ShapeActivationforYBT(KIVIProductRep_var bag) {
   if (!KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) return;

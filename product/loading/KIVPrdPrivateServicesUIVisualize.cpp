@@ -19,10 +19,10 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
 #include "product/loading/PrdLoadChange.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

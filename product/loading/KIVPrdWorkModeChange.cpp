@@ -39,9 +39,7 @@
 #include "product/loading/PrdMemoryControl.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
@@ -49,6 +47,8 @@
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
 #include "product/update/KIVPrdUpdateServices.h"
 
 namespace {

@@ -18,7 +18,6 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdDocumentProviders.h"
@@ -29,6 +28,7 @@
 #include "product/model/PrdUpgrade.h"
 #include "product/model/PrdVersionTags.h"
 #include "product/naming/PrdEditedNames.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVProdContImpl, KIVBaseUnknown, KIVDataExtension, "KIVProdCont")
 KIV_TIE(KIVIPrdInit, KIVProdContImpl)

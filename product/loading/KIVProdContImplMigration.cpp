@@ -18,12 +18,12 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/system/KIVAssert.h"
 #include "platform/system/KIVEnvironment.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVProdContImpl.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
 

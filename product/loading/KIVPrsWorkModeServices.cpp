@@ -4,9 +4,9 @@
 
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdWorkModeServices.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -27,12 +27,12 @@
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

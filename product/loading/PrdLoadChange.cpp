@@ -21,6 +21,7 @@
 #include "platform/visualization/KIVRep.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
@@ -33,15 +34,14 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/PrdModeChangeVisitors.h"
-#include "product/loading/PrdVisualChildren.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
+#include "product/view/PrdVisualChildren.h"
 
 namespace {
 

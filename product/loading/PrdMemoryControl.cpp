@@ -7,8 +7,8 @@
 #include "platform/system/KIVMemoryUse.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/PrdErrors.h"
 
 namespace {
 

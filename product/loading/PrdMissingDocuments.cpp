@@ -12,12 +12,12 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdPartNumbers.h"
+#include "product/view/KIVPrdTreeVisuModesServices.h"
 
 namespace {
 

@@ -20,11 +20,11 @@
 #include "product/loading/PrdMemoryControl.h"
 #include "product/loading/PrdMissingDocuments.h"
 #include "product/model/KIVPrdObjectServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdSettings.h"
 
 KIV_DEFINE_CLASS(KIVPrdAccForRef, KIVVisitorAdapter, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdRecVisitorForRef, KIVVisitorAdapter, KIVImplementation)

@@ -16,10 +16,10 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdModeChangeVisitors.h"
-#include "product/loading/PrdViews.h"
-#include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
+#include "product/view/PrdViews.h"
 
 KIV_DEFINE_CLASS(KIVPrdUnvisualizeVisitor, KIVVisitorAdapter, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdReVisualizeVisitor, KIVVisitorAdapter, KIVImplementation)

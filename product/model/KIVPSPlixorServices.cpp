@@ -8,9 +8,9 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
-#include "product/model/KIVPSPlixorServicesHWD.h"
 #include "product/model/PrdBags.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
+#include "product/settings/KIVPSPlixorServicesHWD.h"
 
 namespace {
 

@@ -13,15 +13,15 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdNavigMode.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdNavigMode.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "product/model/PrdImportSwitches.h"
 
 #include "platform/document/KIVDocument.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 
 int kivPrdReadOnlyImportedDoc = -1;

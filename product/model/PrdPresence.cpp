@@ -13,10 +13,10 @@
 #include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

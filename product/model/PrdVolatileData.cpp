@@ -18,10 +18,10 @@
 #include "product/interfaces/KIVPrdCopyServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPSPlixorServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdLists.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/PrdAttributeLog.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPDMId.h"
@@ -19,11 +20,9 @@
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdProviderFunctorBase.h"
 #include "product/model/KIVProvidersServices.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdUpgrade.h"
@@ -31,6 +30,7 @@
 #include "product/naming/PrdFormerNames.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVEPrdBaseProperties, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPrdProperties, KIVEPrdBaseProperties)

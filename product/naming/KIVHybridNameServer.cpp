@@ -6,9 +6,9 @@
 
 #include "platform/document/KIVIAlias.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdShownPartNumbers.h"
 

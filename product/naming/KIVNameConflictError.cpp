@@ -3,7 +3,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/system/KIVMsgCatalog.h"
-#include "product/model/PrdErrors.h"
+#include "product/errors/PrdErrors.h"
 
 KIV_DEFINE_CLASS(KIVNameConflictError, KIVPrdMultiError, KIVImplementation)
 

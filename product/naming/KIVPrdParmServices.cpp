@@ -7,10 +7,10 @@
 #include "platform/knowledge/KIVCkeValueServices.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdErrors.h"
 #include "product/naming/PrdNameServers.h"
 
 namespace {

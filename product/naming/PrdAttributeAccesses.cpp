@@ -5,10 +5,10 @@
 #include "platform/knowledge/KIVParmDictionary.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/naming/KIVPrdParmServices.h"
 #include "product/naming/PrdCreator.h"
 #include "product/naming/PrdProperties.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

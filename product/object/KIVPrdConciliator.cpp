@@ -28,12 +28,12 @@
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

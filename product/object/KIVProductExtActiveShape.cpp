@@ -9,21 +9,21 @@
 #include "platform/representation/KIVITransientModel.h"
 #include "platform/system/KIVError.h"
 #include "platform/visualization/KIVIModelFather.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/KIVPrdVisuModification.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

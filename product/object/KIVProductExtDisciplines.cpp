@@ -8,13 +8,13 @@
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
 #include "product/object/PrdConnectorSearch.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIVIPrdDiscipline_var KIVProductExt::FindDiscipline(const KIVUnicodeString& typeName) {
   const KIVISpecAttrAccess_var attributes(this);

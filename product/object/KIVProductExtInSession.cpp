@@ -20,9 +20,6 @@
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/loading/PrdViews.h"
-#include "product/loading/PrdVisualChildren.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdReplayScope.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
@@ -33,6 +30,9 @@
 #include "product/object/KIVProductExt.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/pointing/PrdMissingNames.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/view/PrdViews.h"
+#include "product/view/PrdVisualChildren.h"
 
 namespace {
 

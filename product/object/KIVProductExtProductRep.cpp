@@ -18,6 +18,7 @@
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdModification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdSmallRecords.h"
@@ -29,13 +30,9 @@
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/loading/KIVPrdVisuModification.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdReplayScope.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
@@ -46,6 +43,9 @@
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

@@ -21,13 +21,12 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdInsertionRules.h"
 #include "product/documents/PrdProductLinks.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"
-#include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
@@ -42,6 +41,7 @@
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/publications/PrdPublicationImpacts.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -8,7 +8,6 @@
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
@@ -19,6 +18,7 @@
 #include "product/model/PrdScenes.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

@@ -17,7 +17,6 @@
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
 #include "product/interfaces/KIVIPrdLink.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
@@ -27,6 +26,7 @@
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVPrdVConnector, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIConnector, KIVPrdVConnector)

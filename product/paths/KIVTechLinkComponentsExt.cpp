@@ -4,7 +4,6 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/KIVBasicNameServer.h"
@@ -12,6 +11,7 @@
 #include "product/naming/PrdNameServers.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/pointing/PrdMissingNames.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -6,13 +6,13 @@
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/paths/KIVPrdStep.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/paths/PrdPathSteps.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

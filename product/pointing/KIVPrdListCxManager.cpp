@@ -6,8 +6,8 @@
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 void KIVPrdListCxManager::Append(KIVBaseUnknown* object, KIVNotification* notification) {
   if (!object) return;

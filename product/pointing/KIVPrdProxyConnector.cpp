@@ -12,8 +12,8 @@
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdQueries.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVPrdProxyConnector, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIConnector, KIVPrdProxyConnector)

@@ -18,13 +18,13 @@
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/KIVPrdUndoUpdateCache.h"
 #include "product/pointing/PrdMissingNames.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

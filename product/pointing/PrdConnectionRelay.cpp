@@ -5,8 +5,8 @@
 
 #include "platform/feature/KIVIExtendable.h"
 #include "platform/system/KIVCallbacks.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdLists.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 void PrdConnectorEvent::SendTo(const KIVICstChanged_var& user) const {
   if (!user || user->IsNull()) return;

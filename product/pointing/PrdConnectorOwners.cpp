@@ -11,12 +11,12 @@
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/KIVPrdCacheServices.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector) {
   return connector ? connector->GiveAssociatedConnectable() : nullptr;

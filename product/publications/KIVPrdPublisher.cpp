@@ -12,13 +12,12 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmStartUpsFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdErrors.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
@@ -33,6 +32,7 @@
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublishNotifications.h"
 #include "product/publications/PrdPublisher.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVPrdPublisher, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
 KIV_BOA(KIVIPrdObjectPublisher, KIVPrdPublisher)

@@ -17,7 +17,6 @@
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVIPublicationImpacts2.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
@@ -28,6 +27,7 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

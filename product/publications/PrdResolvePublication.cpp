@@ -7,10 +7,10 @@
 #include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdPresence.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublisher.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

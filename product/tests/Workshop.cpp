@@ -12,11 +12,11 @@
 #include "platform/visualization/KIVVisManager.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/loading/KIVAsmGraphAnd3DWindow.h"
-#include "product/loading/PrdViews.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/testing/ShapeDocument.h"
+#include "product/view/KIVAsmGraphAnd3DWindow.h"
+#include "product/view/PrdViews.h"
 
 namespace {
 

@@ -14,15 +14,15 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIReferenceDocument.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdSwitches.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include "platform/system/LifeCycleObject.h"
 #include "platform/tree/KIVINavigateProvider.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
-#include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdSettings.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
 #include "product/tree/PrdProviders.h"
 
 namespace {

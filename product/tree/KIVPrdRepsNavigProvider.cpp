@@ -13,11 +13,11 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPSCmdAvailabilityService.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPSCmdAvailabilityService.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 #include "product/tree/PrdChildrenCollector.h"
 #include "product/tree/PrdNavigateProviders.h"
 

@@ -27,12 +27,12 @@
 #include "product/loading/KIVPrdLoadEventDispatcher.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdObjectServices.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdWalks.h"
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationLinks.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "platform/feature/KIVIProviders.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdDocumentProviders.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 #include "product/tree/PrdNavigateProviders.h"
 
 void PrdAddNavigateProviders(const KIVIProviders_var& providers) {

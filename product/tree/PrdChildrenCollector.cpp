@@ -4,10 +4,10 @@
 #include "platform/feature/KIVIProviders.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "platform/tree/KIVINavigateProvider.h"
-#include "product/model/KIVPrdDevelFlags.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdLists.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

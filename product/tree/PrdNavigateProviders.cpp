@@ -8,18 +8,18 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/loading/KIVPrdTreeVisuModesServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdReadSetting.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdScenes.h"
+#include "product/settings/KIVPrdDevelFlags.h"
+#include "product/settings/KIVPrdSettings.h"
+#include "product/settings/PrdReadSetting.h"
 #include "product/tree/PrdChildrenCollector.h"
 #include "product/tree/PrdGroups.h"
+#include "product/view/KIVPrdTreeVisuModesServices.h"
 
 namespace {
 

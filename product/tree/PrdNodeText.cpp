@@ -17,13 +17,13 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPrdSettings.h"
-#include "product/model/KIVPrdSettingsServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdProperties.h"
+#include "product/settings/KIVPrdSettings.h"
+#include "product/settings/KIVPrdSettingsServices.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/tree/KIVNavigController.h"
-#include "product/model/KIVPrdSettings.h"
+#include "product/settings/KIVPrdSettings.h"
 
 void PrdAddMask(KIVIGraphNode& node, const KIVUnicodeString& name, PrdMaskPlace place) {
   KIVUnicodeString pixmap;

@@ -10,9 +10,9 @@
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVIProductRefRef.h"
 #include "product/interfaces/KIVPrdServices.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "platform/system/KIVFiles.h"
 #include "platform/tree/KIVRedrawObject.h"
 #include "product/interfaces/KIVIPrdNavigateInterfaces.h"
-#include "product/model/KIVPrdDevelFlags.h"
 #include "product/model/PrdRoots.h"
+#include "product/settings/KIVPrdDevelFlags.h"
 #include "product/tree/PrdChildrenCollector.h"
 #include "product/tree/PrdNodes.h"
 

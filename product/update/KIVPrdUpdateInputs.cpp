@@ -15,9 +15,9 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdGhostServices.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
+#include "product/settings/KIVPrdSettings.h"
 
 namespace {
 

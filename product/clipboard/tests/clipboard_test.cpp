@@ -36,12 +36,12 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
+#include "product/settings/KIVPrdSettings.h"
 #include "product/testing/TestAssembly.h"
 
 static int flushCount = 0;

@@ -19,7 +19,7 @@
 #include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVIProdWorkMode.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdSettings.h"
+#include "product/settings/KIVPrdSettings.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 

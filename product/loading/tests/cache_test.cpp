@@ -21,9 +21,9 @@
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
-#include "product/loading/KIVAsmGraphAnd3DWindow.h"
-#include "product/loading/PrdViews.h"
 #include "product/loading/tests/Loading.h"
+#include "product/view/KIVAsmGraphAnd3DWindow.h"
+#include "product/view/PrdViews.h"
 
 namespace {
 

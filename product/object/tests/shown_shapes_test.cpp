@@ -27,7 +27,7 @@
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPrdSettings.h"
+#include "product/settings/KIVPrdSettings.h"
 #include "product/testing/ShownRoot.h"
 
 namespace {

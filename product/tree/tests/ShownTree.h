@@ -6,8 +6,8 @@
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "product/KIVProductStructure.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/PrdLists.h"
+#include "product/settings/KIVPrdSettings.h"
 #include "product/testing/TestAssembly.h"
 
 inline std::string TextOf(const KIVINavigateObject_var& object) {

@@ -18,10 +18,10 @@
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
-#include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/tree/PrdNavigateProviders.h"
 #include "product/tree/tests/ShownTree.h"
+#include "product/view/KIVPrdTreeVisuModesServices.h"
 
 /// Another application's provider: a note below every object, and an entry that no tree can show.
 class TestNotes final : public KIVINavigateProvider, public KIVINavigateObject {

@@ -20,11 +20,11 @@
 #include "platform/testing/ScopedEnv.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/events/KIVPrdServicesUI.h"
-#include "product/loading/KIVPrdTreeVisuModesServices.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/KIVPrdSettingsServices.h"
+#include "product/settings/KIVPrdSettingsServices.h"
 #include "product/tree/KIVCustoIconProductAdapter.h"
 #include "product/tree/tests/ShownTree.h"
+#include "product/view/KIVPrdTreeVisuModesServices.h"
 
 /// Lets a test give a product the icon extensions and the central mask of another application.
 class TestDecorations final : public KIVIOsmExtendable, public KIVICustoIconProductCentralMask {

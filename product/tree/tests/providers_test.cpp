@@ -9,9 +9,9 @@
 #include "platform/tree/KIVINavigateProvider.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/model/KIVPrdProviderFunctorBase.h"
-#include "product/model/KIVPrdSettings.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdLists.h"
+#include "product/settings/KIVPrdSettings.h"
 #include "product/testing/TestAssembly.h"
 #include "product/tree/PrdProviders.h"
 
