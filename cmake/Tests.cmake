@@ -18,6 +18,11 @@ function(kiv_add_test_program name layer prefix)
   kiv_add_test_objects(${name}_objects ${layer} ${ARGN})
   add_executable(${name})
   target_link_libraries(${name} PRIVATE ${name}_objects ${support} source_dir)
+  if(KIV_SANITIZE AND NOT name STREQUAL product_tests)
+    # To start a program under the sanitizers takes longer than most tests.
+    add_test(NAME ${prefix} COMMAND ${name} --gtest_brief=1)
+    return()
+  endif()
   gtest_discover_tests(${name} TEST_PREFIX ${prefix}:
     DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES)
 endfunction()

@@ -3,8 +3,8 @@
 #include "platform/system/KIVBaseUnknown.h"
 
 /// An object that can be out of date: connectors, families, publications, links, inputs, shapes.
-/// Products and disciplines do not answer it; whoever collects stamps through this interface takes
-/// them as up to date and without a stamp.
+/// Products and disciplines do not answer it; a program that collects stamps through this interface
+/// takes them as up to date and without a stamp.
 KIV_INTERFACE(KIVISpecUpdate, "")
 class KIVISpecUpdate : public virtual KIVBaseUnknown {
  public:

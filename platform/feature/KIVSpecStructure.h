@@ -42,8 +42,9 @@ struct KIVSpecStructure {
   /// The feature that an attribute points at, at a position from 1 on, where that is in session.
   static KIVBaseUnknown* TargetOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                   int position);
-  /// Somebody who points at the feature through that attribute and is accepted. Searched for from
-  /// the first and from the latest pointer in step, so one of those is found fast among any number.
+  /// A feature that points at this one through that attribute and is accepted; null for none. The
+  /// search goes on from the first and from the latest pointer by turns, so either end is found
+  /// fast, however many there are.
   static KIVBaseUnknown* FindPointing(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                       const std::function<bool(KIVBaseUnknown*)>& accepts);
   /// Whether one of those that KIVSpecListInstances gives lies in the document. Short where that

@@ -58,8 +58,9 @@ KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document);
 /// then.
 bool KIVSpecIsNewInStep(const KIVBaseUnknown* feature);
 
-/// Whether the first text that the feature gets now is not recorded, since the undo of the open
-/// step removes both at once. What a program notes of the two then needs no record either.
+/// Whether the feature is new and gets its first text now. That is not recorded: an undo removes
+/// both at once. So a program that notes the text elsewhere, as a name, must not record that
+/// either.
 bool KIVSpecGoesWithStep(const KIVBaseUnknown* feature);
 
 /// 0: no replay; 1: an undo is under way, or a transaction is taken back; 2: a redo.

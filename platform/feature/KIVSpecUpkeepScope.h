@@ -10,7 +10,7 @@ class KIVSpecUpkeepScope {
  public:
   KIVSpecUpkeepScope();
   ~KIVSpecUpkeepScope();
-  /// Whoever could as well write later asks this first.
+  /// For code that can as well write later: it should, while this is true.
   static bool IsOpen();
   KIVSpecUpkeepScope(const KIVSpecUpkeepScope&) = delete;
   KIVSpecUpkeepScope& operator=(const KIVSpecUpkeepScope&) = delete;
