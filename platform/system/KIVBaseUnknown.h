@@ -338,9 +338,12 @@ class KIV_var {
     }
   }
 
-  // The way from an I to its count takes the definition of I, so the handle keeps both ends. Only
-  // a pointer written through Out comes alone; Out leaves the way in the place of the count, with
-  // the lowest bit set. It must not lie in a static that a program with hidden symbols has twice.
+  // `m_counted` is the object that counts the references to `m_pointer`. Only a source that knows
+  // the definition of I can find it from the pointer, so the handle keeps it. A call that fills
+  // Out() writes `m_pointer` alone. For that case Out() stores in `m_counted` the address of a
+  // function pointer that finds the object, and marks it by the lowest bit. The address travels
+  // with the handle, because a program with hidden symbols does not share its statics with the
+  // library.
   I* m_pointer = nullptr;
   KIVBaseUnknown* m_counted = nullptr;
 };
