@@ -126,7 +126,8 @@ HRESULT KIVPrdVirtualLinkAdapter::StorePath(KIVISpecAttrKey* key, const KIVUnico
 }
 
 HRESULT KIVPrdVirtualLinkAdapter::GetPublicPath(KIVUnicodeString& path) {
-  const KIVUnicodeString full = Path();
+  KIVUnicodeString full;
+  (void)GetFullPath(full);
   const int cut = StartOfPrivatePart(full);
   if (cut <= 0) return E_FAIL;
   path = full.SubString(0, cut);

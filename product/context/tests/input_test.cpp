@@ -159,9 +159,12 @@ TEST_F(DesignedBracket, AnInputThatIsGivenANameAsTextPointsAtWhatHasItToday) {
   application.Do([&] { ASSERT_EQ(NameOf(line.Add(line.Root(), pump)), "Pump.1"); });
   const KIVIPLMVirtualLink_var link(input);
   KIVUnicodeString path;
+  Must(link->GetPublicPath(path));
+  application.Do([&] { Must(link->SetPublicPath(path)); });
+  EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Main") << "what was read leads where it did";
   Must(link->GetFullPath(path));
   application.Do([&] { Must(link->SetFullPath(path)); });
-  EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Main") << "what was read leads where it did";
+  EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Main");
   path.ReplaceSubString("Main", "Pump.1");
   application.Do([&] { Must(link->SetFullPath(path)); });
   EXPECT_EQ(StoredTargetOf(input), "Face.1 of Line/Pump.1");
