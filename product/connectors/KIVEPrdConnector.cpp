@@ -26,6 +26,7 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
@@ -324,7 +325,10 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   const KIVISpecAttrAccess_var attributes(this);
   const KIVILinkableObject_var named = attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
   KIVDocument* const shown = PrdReferenceDocumentOf(GetFather());
-  if (!shown || PrdDocumentOf(named) == shown) return named;
+  if (!shown) return named;
+  if (PrdDocumentOf(named) == shown) {
+    return IsShownByOthersAlone(named) ? KIVILinkableObject_var() : named;
+  }
 
   _SEQUENCE_octet link = attributes->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
   KIVBaseUnknown_var same;
@@ -342,6 +346,19 @@ bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
   const KIVIProduct_var former = PrdGiveDocRootProduct(document);
   return former && named->IsAKindOf("KIVGeometry") && component->GetFatherProduct() &&
          !former->FindInstance(component) && !MayHaveShapeIn(component, document->GetDocId());
+}
+
+/// The same for a part inside the document of an assembly, where others may still show that face.
+bool KIVEPrdConnector::IsShownByOthersAlone(const KIVILinkableObject_var& named) {
+  const KIVIProduct_var component(GetFather()), reference = component->GetReferenceProduct();
+  if (KIVPrdIsItARootProduct(reference) || !named->IsAKindOf("KIVGeometry")) return false;
+  const KIVISpecAttrAccess_var shape(KIVISpecObject_var(named)->GetFather());
+  const auto shownIn = TakeList(shape->ListPointingObjects(nullptr, kPrdKeys.PRDREP_Shapes));
+  return !shownIn.IsEmpty() && std::ranges::none_of(shownIn, [&](const auto& representation) {
+    const KIVIProduct_var part =
+        KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(representation));
+    return part && (part->GetReferenceProduct() == reference || part->FindInstance(component));
+  });
 }
 
 KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {

@@ -111,6 +111,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   bool HasPath();
   bool IsOwnGeometry(const KIVILinkableObject_var& pointed);
   bool IsLeftBehind(const KIVILinkableObject_var& named);
+  bool IsShownByOthersAlone(const KIVILinkableObject_var& named);
   void StoreTarget(const KIVILinkableObject_var& target);
   bool StorePath(const KIVILinkableObject_var& target);
   void CheckGeometry();

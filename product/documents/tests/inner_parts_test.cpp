@@ -31,6 +31,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/pointing/PrdConnectorOwners.h"
 #include "product/testing/ShownRoot.h"
 #include "product/testing/TestAssembly.h"
 
@@ -360,6 +361,33 @@ TEST_F(InnerParts, ShareAShapeUntilOneOfThemGetsADocument) {
   });
   expectSeats();
   EXPECT_NE(ShapeOf(line.Find("Pump.1/Bolt.1")), ShapeOf(spare));
+}
+
+TEST_F(InnerParts, LoseTheirJointWhenOthersTakeTheirPlaceAlsoIfTheirShapeStays) {
+  const KIVIProduct_var bolt = line.Find("Pump.1/Bolt.1");
+  const std::function<void()> keepShape[] = {
+      [&] { line.Add(line.Root(), bolt); },
+      [&] {
+        line.Add(line.Root(), "Spare")
+            ->GetReferenceProduct()
+            ->AddShapeRepresentation(KIVILinkableObject_var(ShapeOf(bolt)), "Default");
+      },
+  };
+  for (const auto& keep : keepShape) {
+    application.Do(keep);
+    application.Do([&] {
+      KIVIAProduct_var successor;
+      Must(KIVIAProducts_var(pump)->ReplaceProduct(
+          KIVIAProduct_var(bolt), KIVIAProduct_var(line.Find("Pump.1/Nut.1")), 0, successor.Out()));
+    });
+    const KIVIConnector_var end = PrdFirstOf(TakeList(JointOf(pump)->ListConnectors(nullptr)));
+    ASSERT_TRUE(end);
+    EXPECT_FALSE(end->GiveReferenceObject());
+    EXPECT_TRUE(PrdHasLostTarget(end));
+    line.Undo();
+    line.Undo();
+    ExpectWhole(pump);
+  }
 }
 
 TEST_F(InnerParts, AreDrawnInAnAssemblyThatIsDesignedInContext) {
