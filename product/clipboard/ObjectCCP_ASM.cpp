@@ -97,7 +97,7 @@ void CheckTarget(const KIVIProduct_var& copy, const KIVBaseUnknown_Associations&
                                                 : !associations.WasAssociatedTo(reference))) {
     error = PrdObjectionToLink(target, reference);
   } else if (!KIVSpecWithoutCCPBreakLink()) {
-    error = PrdObjectionToNewReference(target, reference);
+    error = PrdObjectionToNewReference(target, reference, PrdLatestCopyAsNew().isMove);
   }
   if (!error) return;
   RemoveListedProducts(associations.GetIsAssociatedTo());

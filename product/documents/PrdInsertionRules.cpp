@@ -344,7 +344,7 @@ KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct
 }
 
 KIVError_var PrdObjectionToNewReference(const KIVIProduct_var& target,
-                                        const KIVIProduct_var& reference) {
+                                        const KIVIProduct_var& reference, bool isMove) {
   const KIVIProduct_var father = target->GetReferenceProduct();
   const HRESULT code = KIVPrdDocServices::IsInsertPossible(father, reference, 0);
   if (FAILED(code) && KIV_var<KIVInputError>(KIVError::KIVGetLastError(code))) {
@@ -354,5 +354,6 @@ KIVError_var PrdObjectionToNewReference(const KIVIProduct_var& target,
                               reference)) {
     return error;
   }
-  return PrdTestCycle(father, reference, /*partNumbers=*/1) ? CannotInsert(reference) : nullptr;
+  return PrdTestCycle(father, reference, /*partNumbers=*/!isMove) ? CannotInsert(reference)
+                                                                  : nullptr;
 }

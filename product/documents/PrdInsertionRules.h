@@ -26,6 +26,7 @@ HRESULT PrdIsInsertPossibleAsDuplicate(const KIVIProduct_var& father, const KIVI
 /// An instance of a reference that stays shared. `target` may show a father of another document.
 KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct_var& reference);
 
-/// An instance of a reference that the paste has made.
+/// An instance of a reference that the paste has made. `isMove`: in place of one that was cut. It
+/// may keep its part number although an assembly above has the same.
 KIVError_var PrdObjectionToNewReference(const KIVIProduct_var& target,
-                                        const KIVIProduct_var& reference);
+                                        const KIVIProduct_var& reference, bool isMove);

@@ -549,8 +549,7 @@ TEST_F(Clipboard, ANewReferenceHasANumberThatTheAssembliesAboveDoNotKnow) {
 }
 
 TEST_F(Clipboard, WhatStaysInItsDocumentKeepsANumberThatAnAssemblyAboveUsesToo) {
-  plant.Add(plant.Root(), line);
-  plant.Add(plant.Root(), "Frame");
+  plant.Add(plant.Add(plant.Root(), "Frame")->GetReferenceProduct(), line);
   KIVListValKIVBaseUnknown_var pasted;
   Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
   Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
