@@ -165,7 +165,12 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
   if (!above) return E_FAIL;
 
   const KIVUnicodeString name = PrdPublicNameOf(publication);
-  const auto candidates = CandidatesOf(product, PrdListPointing(publication));
+  std::vector<KIVBaseUnknown_var> users = PrdListPointing(publication);
+  // Publications in files of older versions point at the publisher instead.
+  std::ranges::move(TakeList(KIVISpecAttrAccess_var(publisher)->ListPointingObjects(
+                        nullptr, kPrdKeys.PUBLISHING_Pointage)),
+                    std::back_inserter(users));
+  const auto candidates = CandidatesOf(product, users);
   return AppendPublications(candidates, publications, [&](const KIVISpecAttrAccess_var& candidate) {
     const KIVUnicodeString path = candidate->GetString(kPrdKeys.PUBLISHING_Etiquette);
     if (candidate->HasValue(kPrdKeys.PUBLISHING_Pointage)) {  // older data

@@ -557,10 +557,13 @@ TEST_F(Publishing, RegisteringEndsOnAProductThatContainsItself) {
   EXPECT_THAT(UsersOf(pump.Find("Bolt.1"), "Head"), ElementsAre(Seat()));
 }
 
-TEST_F(Publishing, TheFirstLookUpConvertsOlderData) {
+TEST_F(Publishing, FindsOlderDataWhichTheFirstLookUpConverts) {
   const KIVISpecAttrAccess_var seat(Seat());
   Must(seat->SetSpecObject(seat->GetAttrKey("_Pointage"), pump.Find("Bolt.1")));
   Must(seat->SetString(seat->GetAttrKey("_Etiquette"), "Tip"));
+  KIVListValKIVUnicodeString* names = nullptr;
+  Publisher(pump.Root())->IsLowerPublicationPublished(Publisher(pump.Find("Bolt.1")), "Tip", names);
+  EXPECT_THAT(TakeList(names), ElementsAre("Seat"));
   EXPECT_EQ(Describe(Published(pump.Root(), "Seat")), "Face.4 of Bolt.1");
   EXPECT_EQ(SeatPath(), "Bolt.1!Tip");
   EXPECT_FALSE(seat->HasValue(seat->GetAttrKey("_Pointage")));
