@@ -216,11 +216,15 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
   } else if (object) {
     result = SetPublishedObject(name, object);
   }
+  if (result != 1) {
+    (void)Unpublish(name);  // so that the name is free for the next attempt
+    return refuse("ProductERR_829");
+  }
   if (publication) {
-    if (!object || result != 1) PrdRedrawInstances(this);  // it is shown without a target, too
+    if (!object) PrdRedrawInstances(this);  // it is shown without a target, too
     Announce(publication, name);
   }
-  return result == 1 ? 1 : refuse("ProductERR_829");
+  return 1;
 }
 
 int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnknown* object) {

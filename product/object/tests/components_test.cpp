@@ -104,7 +104,7 @@ TEST_F(Components, ARefusalNamesItsReason) {
       {[&] { return KIVIPrdProperties_var(first)->SetPartNumber("P"); }, "of its reference"},
       {[&] { return publish("a<b", nullptr); }, "\"a<b\" is not allowed"},
       {[&] { return publish("Axis", nullptr); }, "Line has a publication Axis"},
-      {[&] { return publish("Whole", line.Container()); }, "cannot be published by Line"},
+      {[&] { return publish("Whole", line.Container()); }, "Line cannot publish this object"},
       {[&] { return paste(bolt.Root()); }, "the target is a part"},
   };
   for (const auto& [call, reason] : refusals) {

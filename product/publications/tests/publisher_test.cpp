@@ -109,6 +109,7 @@ TEST_F(Publishing, TakesAFaceOfItsOwnOrOneThatWasPickedOnAComponent) {
   Must(KIVIProductRep_var(cap->GetReferenceProduct())->AddShape(face->GetName_B(0), "Hull"));
   for (const KIVIProduct_var& other : {pump.Root(), lid, PublishingPart("Nut").Root()}) {
     EXPECT_EQ(Publisher(other)->Publish("Foreign", face), 0) << NameOf(other);
+    EXPECT_FALSE(PrdFindPublication(other, "Foreign")) << NameOf(other);
   }
 }
 
