@@ -33,15 +33,22 @@ std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly) {
   return parts;
 }
 
-bool PrdHasShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
-                     const KIVUnicodeString& except) {
-  if (!AnyIsOnlyShown()) return false;
+std::vector<KIVDocument*> PrdListUsersOfShownPart(const KIVUnicodeString& partNumber,
+                                                  const KIVUnicodeString& except) {
+  std::vector<KIVDocument*> users;
+  if (!AnyIsOnlyShown()) return users;
   for (const KIVUnicodeString& path : KIVVisualizationFile::FindParts(partNumber)) {
     if (path == except) continue;
-    for (KIVDocument* const user : KIVListWaitingFor(path)) {
-      const KIVHybridNameServer_var own = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
-      if (own && (own == &server || own->AnswersTo(&server))) return true;
-    }
+    for (KIVDocument* const user : KIVListWaitingFor(path)) users.push_back(user);
   }
-  return false;
+  return users;
+}
+
+bool PrdHasShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
+                     const KIVUnicodeString& except) {
+  return std::ranges::any_of(
+      PrdListUsersOfShownPart(partNumber, except), [&](KIVDocument* const user) {
+        const KIVHybridNameServer_var own = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
+        return own && (own == &server || own->AnswersTo(&server));
+      });
 }

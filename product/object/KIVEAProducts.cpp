@@ -38,6 +38,7 @@
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
+#include "product/naming/PrdShownPartNumbers.h"
 #include "product/object/PrdExchangeCheck.h"
 #include "product/pointing/PrdFormulas.h"
 #include "product/publications/PrdPublicationImpacts.h"
@@ -295,12 +296,23 @@ Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
   return departure;
 }
 
-/// Whether all conflicts in the error are about part numbers of these references.
-bool ConflictsOnlyWith(KIVError_var error, const std::unordered_set<KIVIProduct_var>& references) {
+/// Whether the product that has the part number goes, too. With the cache on, that can be a closed
+/// part. Only the assemblies that show it are known then.
+bool BecomesFree(KIVNameConflictError& conflict, const Departure& departure) {
+  if (const auto holder = KIVIAlias_var::Adopt(conflict.GetExistingProduct())) {
+    return departure.going.contains(holder);
+  }
+  const auto assemblies = PrdListUsersOfShownPart(conflict.GetConflictualName());
+  return !assemblies.empty() && std::ranges::none_of(assemblies, [&](KIVDocument* assembly) {
+    return departure.staying.contains(PrdGiveDocRootProduct(assembly));
+  });
+}
+
+/// Whether the error only tells of part numbers that become free.
+bool ConflictsOnlyWithLeaving(KIVError_var error, const Departure& departure) {
   while (error) {
     const KIVNameConflictError_var conflict(error);
-    if (!conflict || !references.contains(KIVIAlias_var::Adopt(conflict->GetExistingProduct())))
-      return false;
+    if (!conflict || !BecomesFree(*conflict, departure)) return false;
     error = KIVError_var::Adopt(conflict->GetPreviousError());
   }
   return true;
@@ -326,7 +338,7 @@ HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
     const KIVError_var error = KIVError::KIVGetLastError(result);
     if (const KIVNameConflictError_var conflict = error; conflict && old->GetReferenceProduct()) {
       if (!departure) departure = DepartureOf(leaving);
-      if (ConflictsOnlyWith(error, departure->going)) continue;
+      if (ConflictsOnlyWithLeaving(error, *departure)) continue;
       const auto user =
           departure->staying.find(KIVIAlias_var::Adopt(conflict->GetExistingProduct()));
       if (user != departure->staying.end()) {

@@ -244,6 +244,24 @@ TEST_F(Cache, AQuestionInTheMiddleOfAnUnloadLeavesNoHole) {
   }
 }
 
+TEST_F(Cache, AnAssemblyMakesRoomForItsNextVersionWithPartsOfTheSameNumbers) {
+  const TemporaryFolder later;
+  const TestAssembly next("Pump");
+  const TestPart newBolt("Bolt");
+  next.Add(next.Root(), newBolt);
+  next.Save(later);
+  OpenWithCache();
+  const auto replace = [&](short allInstances) {
+    KIVIAProduct_var successor;
+    return KIVIAProducts_var(line.Root())
+        ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")), KIVIAProduct_var(next.Root()),
+                         allInstances, successor.Out());
+  };
+  EXPECT_EQ(ErrorKeyOf(replace(0)), "ProductERR_34") << "the other pump stays";
+  Must(replace(-1));
+  EXPECT_EQ(line.Find("Pump.2/Bolt.1")->GetReferenceProduct(), newBolt.Root());
+}
+
 TEST_F(Cache, AComponentWithAWindowOfItsOwnIsReplacedInAllWindows) {
   OpenWithCache();
   TestApplication application;
