@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
+#include "platform/system/KIVFiles.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/model/PrdLists.h"
 #include "product/publications/PrdPublicationPaths.h"
@@ -119,6 +122,18 @@ TEST(PublicationPaths, WhatIsWrittenBetweenTwoProductsIsReadBack) {
   EXPECT_EQ(FromNameToPath(root, path, products, name, depth), 1);
   EXPECT_EQ(NamesOf(products), "Line ");
   EXPECT_EQ(name, "Lip!");
+}
+
+TEST(PublicationPaths, KeepANameWithItsNumberWhereTheAssemblyIsMissing) {
+  const TemporaryFolder folder;
+  const TestAssembly line("Line"), pump("Pump");
+  line.Add(line.Root(), pump);
+  line.Save(folder);
+  std::filesystem::remove(KIVToPath(pump.Path()));
+  CloseAllDocuments();
+  TestAssembly::Open(line.Path());
+  const KIVUnicodeString path = "Pump.1!Bolt.1\u241F2!Head";
+  EXPECT_EQ(PrdPathMeantToday(line.Root(), path, /*isStored=*/true), path);
 }
 
 }  // namespace
