@@ -120,7 +120,3 @@ KIVNotification* KIVPrdConnectionRemovedNotification::UpdateNotification(
 }
 
 KIV_DEFINE_CLASS(KIVPrdConnectorRemovedNotification, KIVPrdDelete, KIVImplementation)
-
-KIVPrdConnectorRemovedNotification::KIVPrdConnectorRemovedNotification(KIVIProduct* product,
-                                                                       KIVBaseUnknown* connector)
-    : KIVPrdDelete(product, connector) {}

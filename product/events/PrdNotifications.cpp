@@ -159,21 +159,14 @@ KIVNotification* KIVPrdMovedNotification::GetUndoNotification() {
 
 KIV_DEFINE_CLASS(KIVPrdSetWorkModeNotification, KIVPrdModify, KIVImplementation)
 
-KIVPrdSetWorkModeNotification::KIVPrdSetWorkModeNotification(KIVIProduct* product)
-    : KIVPrdModify(product) {}
-
 KIVPrdSetWorkModeNotification::KIVPrdSetWorkModeNotification(KIVIProduct* product,
                                                              const KIVUnicodeString& oldMode,
                                                              const KIVUnicodeString& newMode)
-    : KIVPrdModify(product), m_oldMode(oldMode), m_newMode(newMode) {}
+    : KIVPrdPlainModify(product), m_oldMode(oldMode), m_newMode(newMode) {}
 
 KIVUnicodeString KIVPrdSetWorkModeNotification::GetOldMode() { return m_oldMode; }
 
 KIVUnicodeString KIVPrdSetWorkModeNotification::GetNewMode() { return m_newMode; }
-
-KIVModelNotification* KIVPrdSetWorkModeNotification::Clone() const {
-  return new KIVPrdSetWorkModeNotification(PrdProductOf(*this));
-}
 
 KIVNotification* KIVPrdSetWorkModeNotification::GetUndoNotification() { return Clone(); }
 
@@ -193,20 +186,7 @@ KIVModelNotification* KIVPrdTotalNotification::Clone() const {
 
 KIV_DEFINE_CLASS(KIVPrdUpdateNotification, KIVPrdModify, KIVImplementation)
 
-KIVPrdUpdateNotification::KIVPrdUpdateNotification(KIVIProduct* product) : KIVPrdModify(product) {}
-
-KIVModelNotification* KIVPrdUpdateNotification::Clone() const {
-  return new KIVPrdUpdateNotification(PrdProductOf(*this));
-}
-
 KIV_DEFINE_CLASS(KIVPrdRevisualizeNotification, KIVPrdModify, KIVImplementation)
-
-KIVPrdRevisualizeNotification::KIVPrdRevisualizeNotification(KIVIProduct* product)
-    : KIVPrdModify(product) {}
-
-KIVModelNotification* KIVPrdRevisualizeNotification::Clone() const {
-  return new KIVPrdRevisualizeNotification(PrdProductOf(*this));
-}
 
 KIVNotification* KIVPrdRevisualizeNotification::UpdateNotification(const KIVIProduct_var& target) {
   if (!PrdShareReference(PrdProductOf(*this), target)) return nullptr;
@@ -215,26 +195,12 @@ KIVNotification* KIVPrdRevisualizeNotification::UpdateNotification(const KIVIPro
 
 KIV_DEFINE_CLASS(KIVPrdBeginDragNotification, KIVPrdModify, KIVImplementation)
 
-KIVPrdBeginDragNotification::KIVPrdBeginDragNotification(KIVIProduct* product)
-    : KIVPrdModify(product) {}
-
-KIVModelNotification* KIVPrdBeginDragNotification::Clone() const {
-  return new KIVPrdBeginDragNotification(PrdProductOf(*this));
-}
-
 KIVNotification* KIVPrdBeginDragNotification::GetUndoNotification() {
   AddRef();
   return this;
 }
 
 KIV_DEFINE_CLASS(KIVPrdEndDragNotification, KIVPrdModify, KIVImplementation)
-
-KIVPrdEndDragNotification::KIVPrdEndDragNotification(KIVIProduct* product)
-    : KIVPrdModify(product) {}
-
-KIVModelNotification* KIVPrdEndDragNotification::Clone() const {
-  return new KIVPrdEndDragNotification(PrdProductOf(*this));
-}
 
 KIV_DEFINE_CLASS(KIVAsmShapeRepUpdatedNotification, KIVPrdModify, KIVImplementation)
 

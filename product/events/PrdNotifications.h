@@ -12,6 +12,7 @@
 #include "platform/system/KIVCallbacks.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/events/KIVPrdNotificationList.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
 KIV_DECLARE(KIVDocument)
@@ -57,6 +58,16 @@ class KIVPrdModify : public KIVModify {
 
   /// With a reference.
   KIVIProduct* GetModifiedProduct() const;
+};
+
+/// Base of the notifications that tell only which product changed.
+template <class Notification>
+class KIVPrdPlainModify : public KIVPrdModify {
+ public:
+  using KIVPrdModify::KIVPrdModify;
+  KIVModelNotification* Clone() const override {
+    return new Notification(KIVIProduct_var::Adopt(GetModifiedProduct()));
+  }
 };
 
 /// An object below a product was removed. The operations are the same as those of KIVPrdCreate.
@@ -217,17 +228,16 @@ class KIVPrdReorderNotification : public KIVPrdModify {
 
 /// A product went from one work mode ("VisuMode" … "EditMode") to another. The notifications
 /// that the three operations make have empty modes.
-class KIVPrdSetWorkModeNotification : public KIVPrdModify {
+class KIVPrdSetWorkModeNotification : public KIVPrdPlainModify<KIVPrdSetWorkModeNotification> {
   KIV_CLASS(KIVPrdSetWorkModeNotification)
 
  public:
-  explicit KIVPrdSetWorkModeNotification(KIVIProduct* product);
+  using KIVPrdPlainModify::KIVPrdPlainModify;
   KIVPrdSetWorkModeNotification(KIVIProduct* product, const KIVUnicodeString& oldMode,
                                 const KIVUnicodeString& newMode);
   KIVUnicodeString GetOldMode();
   KIVUnicodeString GetNewMode();
 
-  KIVModelNotification* Clone() const override;
   KIVNotification* GetUndoNotification() override;
   KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
 
@@ -282,7 +292,7 @@ class KIVPrdConnectorRemovedNotification : public KIVPrdDelete {
   KIV_CLASS(KIVPrdConnectorRemovedNotification)
 
  public:
-  KIVPrdConnectorRemovedNotification(KIVIProduct* product, KIVBaseUnknown* connector);
+  using KIVPrdDelete::KIVPrdDelete;
 };
 
 // Representations and views
@@ -334,8 +344,7 @@ class KIVPrdRepAddedNotification : public KIVPrsVisuNotification {
   KIV_CLASS(KIVPrdRepAddedNotification)
 
  public:
-  KIVPrdRepAddedNotification(KIVIProduct* product, KIVBaseUnknown* representation,
-                             const KIVUnicodeString& name = "");
+  using KIVPrsVisuNotification::KIVPrsVisuNotification;
 
   KIVModelNotification* Clone() const override;
   KIVNotification* GetUndoNotification() override;
@@ -347,8 +356,7 @@ class KIVPrdRepRemovedNotification : public KIVPrsUnVisuNotification {
   KIV_CLASS(KIVPrdRepRemovedNotification)
 
  public:
-  KIVPrdRepRemovedNotification(KIVIProduct* product, KIVBaseUnknown* representation,
-                               const KIVUnicodeString& name = "");
+  using KIVPrsUnVisuNotification::KIVPrsUnVisuNotification;
 
   KIVModelNotification* Clone() const override;
   KIVNotification* GetUndoNotification() override;
@@ -366,44 +374,36 @@ class KIVPrdTotalNotification : public KIVPrdCreate {
 };
 
 /// What has to be updated may have changed, as when a component is switched on or off.
-class KIVPrdUpdateNotification : public KIVPrdModify {
+class KIVPrdUpdateNotification : public KIVPrdPlainModify<KIVPrdUpdateNotification> {
   KIV_CLASS(KIVPrdUpdateNotification)
 
  public:
-  explicit KIVPrdUpdateNotification(KIVIProduct* product);
-
-  KIVModelNotification* Clone() const override;
+  using KIVPrdPlainModify::KIVPrdPlainModify;
 };
 
 /// The product is to be drawn anew.
-class KIVPrdRevisualizeNotification : public KIVPrdModify {
+class KIVPrdRevisualizeNotification : public KIVPrdPlainModify<KIVPrdRevisualizeNotification> {
   KIV_CLASS(KIVPrdRevisualizeNotification)
 
  public:
-  explicit KIVPrdRevisualizeNotification(KIVIProduct* product);
-
-  KIVModelNotification* Clone() const override;
+  using KIVPrdPlainModify::KIVPrdPlainModify;
   KIVNotification* UpdateNotification(const KIVIProduct_var& target) override;
 };
 
 /// The user starts to drag the product. Delivered at once, as is the end of the drag.
-class KIVPrdBeginDragNotification : public KIVPrdModify {
+class KIVPrdBeginDragNotification : public KIVPrdPlainModify<KIVPrdBeginDragNotification> {
   KIV_CLASS(KIVPrdBeginDragNotification)
 
  public:
-  explicit KIVPrdBeginDragNotification(KIVIProduct* product);
-
-  KIVModelNotification* Clone() const override;
+  using KIVPrdPlainModify::KIVPrdPlainModify;
   KIVNotification* GetUndoNotification() override;
 };
 
-class KIVPrdEndDragNotification : public KIVPrdModify {
+class KIVPrdEndDragNotification : public KIVPrdPlainModify<KIVPrdEndDragNotification> {
   KIV_CLASS(KIVPrdEndDragNotification)
 
  public:
-  explicit KIVPrdEndDragNotification(KIVIProduct* product);
-
-  KIVModelNotification* Clone() const override;
+  using KIVPrdPlainModify::KIVPrdPlainModify;
 };
 
 /// The update of a product has updated a shape. Delivered at once, without a product.

@@ -86,11 +86,6 @@ PrdDispatchMode KIVPrsUnVisuNotification::GetMode(PrdEditionType type) {
 
 KIV_DEFINE_CLASS(KIVPrdRepAddedNotification, KIVPrsVisuNotification, KIVImplementation)
 
-KIVPrdRepAddedNotification::KIVPrdRepAddedNotification(KIVIProduct* product,
-                                                       KIVBaseUnknown* representation,
-                                                       const KIVUnicodeString& name)
-    : KIVPrsVisuNotification(product, representation, name) {}
-
 KIVModelNotification* KIVPrdRepAddedNotification::Clone() const {
   return new KIVPrdRepAddedNotification(PrdProductOf(*this), GetObject(), m_name);
 }
@@ -104,11 +99,6 @@ KIVNotification* KIVPrdRepAddedNotification::UpdateNotification(const KIVIProduc
 }
 
 KIV_DEFINE_CLASS(KIVPrdRepRemovedNotification, KIVPrsUnVisuNotification, KIVImplementation)
-
-KIVPrdRepRemovedNotification::KIVPrdRepRemovedNotification(KIVIProduct* product,
-                                                           KIVBaseUnknown* representation,
-                                                           const KIVUnicodeString& name)
-    : KIVPrsUnVisuNotification(product, representation, name) {}
 
 KIVModelNotification* KIVPrdRepRemovedNotification::Clone() const {
   return new KIVPrdRepRemovedNotification(PrdProductOf(*this), m_representation, m_name);
