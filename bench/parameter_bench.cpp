@@ -23,8 +23,6 @@ class BenchStep final : public KIVTechnoRootExt, public KIVITechnoLinkableBench 
   KIV_CLASS(BenchStep)
 
  public:
-  HRESULT GetProtocol(KIVWChar**) override { return E_NOTIMPL; }
-  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return E_NOTIMPL; }
   HRESULT GetName(IUnknown*, KIVWChar**) override { return E_NOTIMPL; }
   HRESULT GetNamedObject(const KIVWChar*, GUID iid, IUnknown** object) override {
     return HandOut(this, iid, object);

@@ -84,16 +84,6 @@ class KIVCkeParameterStep : public KIVTechnoRootExt {
   KIV_CLASS(KIVCkeParameterStep)
 
  public:
-  explicit KIVCkeParameterStep(std::u16string_view protocol) : protocol_(protocol) {}
-
-  HRESULT GetProtocol(KIVWChar** protocol) override {
-    if (!protocol) return E_POINTER;
-    *protocol = KIVNewWideText(protocol_);
-    return S_OK;
-  }
-
-  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
-
   /// Fails for a name that would lead to another parameter, or to none.
   HRESULT GetName(IUnknown* object, KIVWChar** name) override {
     if (!name) return E_POINTER;
@@ -110,9 +100,6 @@ class KIVCkeParameterStep : public KIVTechnoRootExt {
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override {
     return HandOut(ParameterSearch(this, name).Run(), iid, object);
   }
-
- private:
-  const std::u16string_view protocol_;
 };
 
 KIV_DEFINE_CLASS(KIVCkeParameterStep, KIVTechnoRootExt, KIVCodeExtension)
@@ -120,8 +107,7 @@ KIV_DEFINE_CLASS(KIVCkeParameterStep, KIVTechnoRootExt, KIVCodeExtension)
 class KIVCkeParametersStep final : public KIVCkeParameterStep, public KIVITechnoLinkableParameters {
   KIV_CLASS(KIVCkeParametersStep)
 
- public:
-  KIVCkeParametersStep() : KIVCkeParameterStep(u"Parameters") {}
+  std::u16string_view Protocol() const override { return u"Parameters"; }
 };
 
 KIV_DEFINE_CLASS(KIVCkeParametersStep, KIVCkeParameterStep, KIVCodeExtension, "ASMPRODUCT", "SHAPE",
@@ -131,8 +117,7 @@ KIV_TIE(KIVITechnoLinkableParameters, KIVCkeParametersStep)
 class KIVCkeKWSetsStep final : public KIVCkeParameterStep, public KIVITechnoLinkableKWSets {
   KIV_CLASS(KIVCkeKWSetsStep)
 
- public:
-  KIVCkeKWSetsStep() : KIVCkeParameterStep(u"KWSets") {}
+  std::u16string_view Protocol() const override { return u"KWSets"; }
 };
 
 KIV_DEFINE_CLASS(KIVCkeKWSetsStep, KIVCkeParameterStep, KIVCodeExtension, "ASMPRODUCT")

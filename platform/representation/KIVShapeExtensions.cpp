@@ -112,14 +112,6 @@ class KIVEGeometryStep final : public KIVTechnoRootExt, public KIVITechnoLinkabl
   KIV_CLASS(KIVEGeometryStep)
 
  public:
-  HRESULT GetProtocol(KIVWChar** protocol) override {
-    if (!protocol) return E_POINTER;
-    *protocol = KIVNewWideText(u"Geometry");
-    return S_OK;
-  }
-
-  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
-
   /// Fails for an element whose name would lead to another one.
   HRESULT GetName(IUnknown* object, KIVWChar** name) override {
     if (!name) return E_POINTER;
@@ -134,6 +126,8 @@ class KIVEGeometryStep final : public KIVTechnoRootExt, public KIVITechnoLinkabl
   }
 
  private:
+  std::u16string_view Protocol() const override { return u"Geometry"; }
+
   KIVISpecObject_var Find(const KIVUnicodeString& name) {
     for (const KIVISpecObject_var shape : KIVShapeServices::ListShapes(GetImpl())) {
       if (KIVISpecObject_var element = KIVShapeServices::FindElement(shape, name)) return element;

@@ -41,6 +41,12 @@ HRESULT WriteStep(KIVITechnoLinkable& step, const IUnknown* next, bool isLast,
 
 KIV_DEFINE_CLASS(KIVTechnoRootExt, KIVBaseUnknown, KIVCodeExtension)
 
+HRESULT KIVTechnoRootExt::GetProtocol(KIVWChar** protocol) {
+  if (!protocol) return E_POINTER;
+  *protocol = KIVNewWideText(Protocol());
+  return S_OK;
+}
+
 HRESULT KIVTechnoRootExt::GetPathName(KIVListPtrKIVITechnoLinkable steps, const IUnknown* pointed,
                                       KIVWChar** text) {
   if (!text) return E_POINTER;

@@ -7,11 +7,14 @@
 #include "platform/techno/KIVITechnoLinkable.h"
 
 /// Base of step classes: writes and resolves paths. A step class also derives from the interface
-/// of its protocol and supplies `GetProtocol`, `ListRootObjects`, `GetName` and `GetNamedObject`.
+/// of its protocol and supplies `Protocol`, `GetName` and `GetNamedObject`. A class at whose steps
+/// paths start supplies `ListRootObjects`, too.
 class KIVTechnoRootExt : public virtual KIVITechnoLinkable {
   KIV_CLASS(KIVTechnoRootExt)
 
  public:
+  HRESULT GetProtocol(KIVWChar** protocol) override;
+  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
   HRESULT GetPathName(KIVListPtrKIVITechnoLinkable steps, const IUnknown* pointed,
                       KIVWChar** text) override;
   HRESULT GetObject(const KIVWChar* text, GUID iid, IUnknown** object) override;
@@ -31,6 +34,8 @@ class KIVTechnoRootExt : public virtual KIVITechnoLinkable {
   static KIVITechnoLinkable_var GetStep(const KIVBaseUnknown* object, const GUID& stepInterface);
 
  protected:
+  /// What `GetProtocol` hands out.
+  virtual std::u16string_view Protocol() const { return {}; }
   /// For a `GetNamedObject` that a path asks: whether the step before had that interface.
   static bool ComesFrom(const IID& stepInterface);
 };

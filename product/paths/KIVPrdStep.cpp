@@ -4,7 +4,7 @@ KIV_DEFINE_CLASS(KIVPrdStep, KIVTechnoRootExt, KIVCodeExtension)
 
 HRESULT KIVPrdStep::GetProtocol(KIVWChar** protocol) {
   RequireOut(protocol, "AssertionFailed:oProtocol != NULL");
-  return HandOutName(Protocol(), protocol);
+  return KIVTechnoRootExt::GetProtocol(protocol);
 }
 
 HRESULT KIVPrdStep::HandOutName(std::u16string_view name, KIVWChar** out) {

@@ -5,17 +5,14 @@
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 
-/// Base of the steps of this folder: a step with a fixed protocol, at which no path starts.
+/// Base of the steps of this folder.
 class KIVPrdStep : public KIVTechnoRootExt {
   KIV_CLASS(KIVPrdStep)
 
  public:
   HRESULT GetProtocol(KIVWChar** protocol) override;
-  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
 
  protected:
-  virtual std::u16string_view Protocol() const = 0;
-
   /// Whether the path comes from a product above this one. Otherwise its names are those that the
   /// reference uses.
   static bool ComesFromAbove() { return ComesFrom(IID_KIVITechnoLinkableComponents); }

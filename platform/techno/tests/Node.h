@@ -39,11 +39,6 @@ class TestStep : public KIVTechnoRootExt, public Interface {
  public:
   explicit TestStep(const KIVWChar* protocol) : protocol_(protocol) {}
 
-  HRESULT GetProtocol(KIVWChar** protocol) override {
-    *protocol = KIVNewWideText(protocol_);
-    return S_OK;
-  }
-  HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
   /// Succeeds without a name for what is no node, and knows no node "?".
   HRESULT GetName(IUnknown* object, KIVWChar** name) override {
     const Node_var node(object);
@@ -62,5 +57,7 @@ class TestStep : public KIVTechnoRootExt, public Interface {
   }
 
  private:
+  std::u16string_view Protocol() const override { return protocol_; }
+
   const KIVWChar* protocol_;
 };
