@@ -1,4 +1,3 @@
-#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/knowledge/KIVCkeParm.h"
 

@@ -14,7 +14,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdIterators.h"
 #include "product/model/PrdTextFile.h"
-#include "product/model/PrdWalks.h"
 #include "product/naming/PrdProperties.h"
 
 namespace {

@@ -8,7 +8,6 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "product/bom/PrdBomValues.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"

@@ -8,7 +8,6 @@
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVIType.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "product/bom/PrdBomSettings.h"
 #include "product/interfaces/KIVIAccessNumbering.h"

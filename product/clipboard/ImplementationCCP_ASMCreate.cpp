@@ -5,7 +5,6 @@
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
-#include <vector>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"

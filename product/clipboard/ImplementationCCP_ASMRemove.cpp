@@ -37,7 +37,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdWalks.h"
 #include "product/publications/PrdUpperPublications.h"
 
 namespace {

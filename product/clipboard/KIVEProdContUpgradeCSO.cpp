@@ -8,7 +8,6 @@
 #include "platform/visualization/KIVPathElement.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/PrdWalks.h"
 
 /// Changes a selection: a product becomes the path under which the user sees it, and other features
 /// of a product container are dropped. Paths stay as they are.

@@ -39,8 +39,6 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
-#include "product/object/PrdComponents.h"
-#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(ObjectCCP_ASM, ObjectCCP_SPEC, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE(KIVICutAndPastable, ObjectCCP_ASM)

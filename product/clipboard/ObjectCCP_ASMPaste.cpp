@@ -27,7 +27,6 @@
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPProviders.h"
-#include "product/connectors/PrdConnectors.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/documents/PrdInsertionRules.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -55,8 +54,6 @@
 #include "product/naming/KIVNameServerModification.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
-#include "product/object/PrdComponents.h"
-#include "product/publications/PrdPublicationLinks.h"
 #include "product/settings/KIVPrdSettings.h"
 
 namespace {

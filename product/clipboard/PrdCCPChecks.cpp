@@ -19,7 +19,6 @@
 #include "product/documents/PrdInsertionRules.h"
 #include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/model/PrdPresence.h"

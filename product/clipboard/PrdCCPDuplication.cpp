@@ -13,7 +13,6 @@
 #include "platform/document/KIVPassingFolder.h"
 #include "platform/document/KIVSession.h"
 #include "platform/exchange/KIVDataManagement.h"
-#include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVScopeEnd.h"
 #include "platform/system/KIVSessionState.h"

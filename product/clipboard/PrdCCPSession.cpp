@@ -6,7 +6,6 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/clipboard/PrdCCPFormats.h"
-#include "product/interfaces/KIVIProduct.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <memory>
 
 #include "platform/document/KIVIDocId.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"

@@ -2,7 +2,6 @@
 
 #include "product/documents/PrdInsertionRules.h"
 
-#include <memory>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -23,7 +22,6 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdCycles.h"
 #include "product/errors/PrdErrors.h"
-#include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVINameServer.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMObject.h"

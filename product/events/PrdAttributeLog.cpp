@@ -9,7 +9,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdWalks.h"
 
 bool IsTorvelQ9(const KIVIProduct_var& product) {
   return PrdIsKeptIn(PrdDocumentOf(product), "TORVEL5");

@@ -9,7 +9,6 @@
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdWalks.h"
 
 // Creation
 

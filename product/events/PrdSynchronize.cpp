@@ -15,7 +15,6 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
-#include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVError.h"

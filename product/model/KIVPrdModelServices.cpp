@@ -1,14 +1,11 @@
 #include "product/model/KIVPrdModelServices.h"
 
-#include <memory>
-
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "product/interfaces/KIVIBlockMovable.h"
-#include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdModelAccess.h"

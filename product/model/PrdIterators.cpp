@@ -1,6 +1,5 @@
 #include "product/model/PrdIterators.h"
 
-#include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdQueries.h"
 

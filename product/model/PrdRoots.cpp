@@ -17,7 +17,6 @@
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVIFileMenuMethods.h"
 #include "platform/system/KIVFiles.h"

@@ -12,9 +12,7 @@
 #include "product/errors/PrdErrors.h"
 #include "product/events/PrdAttributeLog.h"
 #include "product/events/PrdRedraw.h"
-#include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
-#include "product/interfaces/KIVIPDMObject.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
@@ -30,7 +28,6 @@
 #include "product/naming/PrdFormerNames.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
-#include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVEPrdBaseProperties, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIPrdProperties, KIVEPrdBaseProperties)

@@ -1,7 +1,5 @@
 #include "product/naming/PrdShownPartNumbers.h"
 
-#include <algorithm>
-
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIPointedSymbols.h"

@@ -18,7 +18,6 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVUuid.h"
 #include "platform/tree/KIVIRedrawEvent.h"
-#include "product/connectors/PrdConnectorEdits.h"
 #include "product/documents/PrdProductLinks.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdAttributeLog.h"

@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -24,7 +23,6 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
-#include "product/model/PrdRoots.h"
 #include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
 #include "product/settings/KIVPSCmdAvailabilityService.h"

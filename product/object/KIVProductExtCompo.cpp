@@ -35,7 +35,6 @@
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/object/KIVProductExt.h"
-#include "product/object/PrdComponents.h"
 
 namespace {
 

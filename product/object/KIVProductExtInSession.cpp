@@ -25,7 +25,6 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdRoots.h"
 #include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
 #include "product/paths/KIVPrdVCtorsServices.h"

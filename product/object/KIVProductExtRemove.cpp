@@ -7,7 +7,6 @@
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVICkeSignature.h"
-#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"

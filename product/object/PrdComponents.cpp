@@ -1,8 +1,5 @@
 #include "product/object/PrdComponents.h"
 
-#include <unordered_set>
-#include <vector>
-
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
@@ -12,15 +9,11 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/frame/KIVIFileMenuMethods.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
-#include "platform/system/KIVIProperty.h"
-#include "platform/system/LifeCycleObject.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdInsertionRules.h"
 #include "product/documents/PrdReplaceRoot.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
-#include "product/interfaces/KIVAsmDocumentCalls.h"
 #include "product/interfaces/KIVIADocument.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -35,10 +28,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdRemoval.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdWalks.h"
-#include "product/naming/PrdPartNumbers.h"
 
 namespace {
 

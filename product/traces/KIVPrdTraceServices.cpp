@@ -1,7 +1,6 @@
 #include "product/traces/KIVPrdTraceServices.h"
 
 #include <cstdint>
-#include <cstdio>
 #include <string>
 
 #include "platform/document/KIVDocument.h"

@@ -8,7 +8,6 @@
 #include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVIValue.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"

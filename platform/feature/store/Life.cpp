@@ -1,7 +1,6 @@
 #include "platform/feature/store/Life.h"
 
 #include "platform/document/KIVDocumentLock.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/store/Changes.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Links.h"
