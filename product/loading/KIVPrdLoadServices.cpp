@@ -113,8 +113,8 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
 
   const KIVDrawing drawing;
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(design)) {
-    PrdShowComponentsAnew({instance});
-    if (!PrdKeepsPicture(instance)) KIVProductExtCalls_var(instance)->ShowAsOnOpen();
+    if (PrdShowComponentAnew(instance)) continue;
+    KIVProductExtCalls_var(instance)->ShowAsOnOpen();
   }
   if (!reference) return S_OK;
   for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {

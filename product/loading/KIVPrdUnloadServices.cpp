@@ -8,7 +8,6 @@
 #include "platform/document/KIVOmbAutoSaveManager.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
-#include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVSessionState.h"
@@ -111,7 +110,9 @@ KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVListValKIVBaseUnknown
       modes.Insert(&records.emplace_back(record));
       products.Append(record.product);
     }
-    products.Append(TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(product))));
+    PrdForEachInstanceInUse(product, [&](const KIVBaseUnknown_var& each) {
+      if (each != product) products.Append(each);
+    });
   }
   products.RemoveDuplicates();
   KIVPrdProductListIterator iterator(&products);
@@ -142,7 +143,8 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
     if (data.isPart && isPlaced && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(document);
     LogUnload(root, unload.wasAutoSaveRecording);
     HideProducts(root, data);
-    PrdForEachInstance(root, [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
+    PrdForEachInstanceInUse(root,
+                            [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
     KIVListValKIVBaseUnknown_var structure = TakeList(root->GetAllChildren("KIVIProduct"));
     structure.Append(root);
     data.unwatched = StopConnectorWatches(structure);
@@ -184,10 +186,10 @@ void Finish(KIVPrdUnloadData& data) {
 void MarkProductsWithoutReference(const KIVListValKIVBaseUnknown_var& products) {
   for (const KIVIProduct_var product : products) {
     if (!product || product->IsNull() || product->GetReferenceProduct()) continue;
-    KIVListValKIVBaseUnknown_var orphans = TakeList(product->GetAllChildren("KIVIProduct"));
+    KIVListValKIVBaseUnknown_var orphans = PrdListPresentBelow(product);
     orphans.Append(product);
     for (const KIVBaseUnknown_var& orphan : orphans) {
-      KIVProductExtCalls_var(orphan)->SetStatus(0);
+      if (const auto state = KIVProductExtCalls_var::Existing(orphan)) state->SetStatus(0);
       if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(orphan)) {
         inputs->SetFollowingItsRef(false);
       }

@@ -249,7 +249,7 @@ class WorkModeChange {
     KIVPrdUnvisualizeVisitor unvisualize;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
-      PrdForEachInstance(*reference, [&](const KIVBaseUnknown_var& instance) {
+      PrdForEachInstanceInUse(*reference, [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
         const bool keepsPicture =
             (m_mode == kPrdProdMode || m_mode == kPrdVisuMode) && PrdShowsPicture(instance);
@@ -277,7 +277,7 @@ class WorkModeChange {
     if (!hasGeometry && KIVIsEnvSetOnce("KIVPrdNotifProdMode")) return;
 
     const KIVPrdLogLock noUndo;
-    PrdForEachInstance(reference, [&](const KIVIProduct_var& product) {
+    PrdForEachInstanceInUse(reference, [&](const KIVIProduct_var& product) {
       PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, product, before, after);
       RedrawPublications(product);
     });

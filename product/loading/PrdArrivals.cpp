@@ -146,7 +146,7 @@ void ConnectComponents(const std::vector<KIVISpecObject_var>& components, KIVDoc
 void SynchronizeAndWatch(const KIVIProduct_var& reference) {
   KIVISpecObject_var work;
   PrdSynchroProductAndInstances(reference, work, /*allChildren=*/1, /*force=*/1);
-  PrdForEachInstance(reference, [](const KIVIProduct_var& instance) {
+  PrdForEachInstanceInUse(reference, [](const KIVIProduct_var& instance) {
     if (FAILED(instance->IsReference())) (void)_WarnPublicationPointingObjects(instance);
   });
 

@@ -222,22 +222,26 @@ void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome) {
   }
 }
 
+bool PrdShowComponentAnew(const KIVIProduct_var& component) {
+  if (PrdKeepsPicture(component)) {
+    PrdTellOfKeptPicture(component, /*hasCome=*/true);
+    PrdRedraw(component);
+    return true;
+  }
+  // The reference is loaded, so its shapes replace the visualization file.
+  (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(component, /*restore=*/1);
+  PrdDrawAnewWhenBlank(component);
+  if (const KIVIProductInSession_var father = component->GetFatherProduct()) {
+    PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(father, component));
+  }
+  return false;
+}
+
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
   const KIVDrawing drawing;
   for (int position = components.Size(); position >= 1; --position) {
     const KIVIProduct_var component(components[position]);
-    if (!component || component->IsNull()) continue;
-    if (PrdKeepsPicture(component)) {
-      PrdTellOfKeptPicture(component, /*hasCome=*/true);
-      PrdRedraw(component);
-      continue;
-    }
-    // The reference is loaded, so its shapes replace the visualization file.
-    (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(component, /*restore=*/1);
-    PrdDrawAnewWhenBlank(component);
-    if (const KIVIProductInSession_var father = component->GetFatherProduct()) {
-      PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(father, component));
-    }
+    if (component && !component->IsNull()) (void)PrdShowComponentAnew(component);
   }
 }
 

@@ -82,8 +82,9 @@ bool PrdKeepsPicture(const KIVIProduct_var& component);
 /// part was loaded, or will be unloaded.
 void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome);
 
-/// Redraws components whose father has just been loaded. Also tells the subscribers that they
-/// exist.
+/// Redraws a component whose father or part has just been loaded. Also tells the subscribers that
+/// it exists. True when it keeps its picture, and so needs nothing else.
+bool PrdShowComponentAnew(const KIVIProduct_var& component);
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
 
 /// Redraws products whose shape has changed. Nobody else is told.

@@ -67,6 +67,13 @@ void PrdForEachInstance(const KIVISpecObject_var& feature,
   for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) visit(next);
 }
 
+void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
+                             const std::function<void(const KIVBaseUnknown_var&)>& visit) {
+  PrdForEachInstance(feature, [&](const KIVBaseUnknown_var& each) {
+    if (each->HasDataExtension() || PrdIsStored(KIVISpecObject_var(each))) visit(each);
+  });
+}
+
 void KIVPrdServices::GetAllChildrenFromPrd(const KIVIProduct_var& product,
                                            KIVListValKIVBaseUnknown_var& children) {
   if (!KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(product)) return;

@@ -21,6 +21,11 @@ KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
 void PrdForEachInstance(const KIVISpecObject_var& feature,
                         const std::function<void(const KIVBaseUnknown_var&)>& visit);
 
+/// Does the same, without the copies that nobody has asked for anything. They exist only because an
+/// assembly above has copies of them, and have no view, no listener and no value of their own.
+void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
+                             const std::function<void(const KIVBaseUnknown_var&)>& visit);
+
 /// KIVPrdPrivateServices::GetAllPointingDocsList for several documents, in one walk.
 KIVListPtrKIVDocument PrdListPointingAtAny(const KIVListPtrKIVDocument& documents);
 

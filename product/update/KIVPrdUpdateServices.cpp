@@ -82,7 +82,7 @@ bool PrdLinkAllInstances(const KIVISpecObject_var& reference) {
   if (!reference) return false;
   std::optional<bool> isUpToDate;                    // found for the first that follows
   std::unordered_map<KIVIProduct_var, bool> isSoft;  // a father may have thousands of them
-  PrdForEachInstance(reference, [&](const KIVIProduct_var& instance) {
+  PrdForEachInstanceInUse(reference, [&](const KIVIProduct_var& instance) {
     const KIVIProduct_var father = instance ? instance->GetFatherProduct() : nullptr;
     if (!father) return;
     const auto [known, isNew] = isSoft.try_emplace(father);
