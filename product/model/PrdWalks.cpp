@@ -18,6 +18,7 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
