@@ -38,8 +38,8 @@ class KIVPrdVisuModification : public KIVPrdModification {
     explicit Side(PrdShownShapes shapes);
 
     PrdShownShapes shown;
-    std::vector<KIVUnicodeString>
-        names;  ///< Of the representations, which may leave and come back.
+    /// The names of the representations. Their document can be closed and opened again meanwhile.
+    std::vector<KIVUnicodeString> names;
   };
   void Restore(const Side& from, const Side& to);
   void DrawAnew() const;

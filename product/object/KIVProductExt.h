@@ -244,10 +244,10 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtCompo.cpp
 
-  /// Completes a component that has just been plugged, and answers it as this product shows it.
-  /// `product` is what was asked for.
+  /// Completes a component that PlugInstance has added, and tells the rules of it. Answers the copy
+  /// that this product shows. `product` is the one that the caller has added.
   KIVIProduct_var Introduce(const KIVIProduct_var& product, const KIVISpecObject_var& instance);
-  /// Makes the document of this product's reference point at that of the model, if need be.
+  /// Links the document of this product's reference to that of the model, unless it is linked.
   void LinkTo(const KIVISpecObject_var& model);
   /// A component of this product's reference, as this product shows it.
   KIVIProduct_var AsSeenHere(const KIVISpecObject_var& component);
@@ -255,7 +255,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   // KIVProductExtReplace.cpp
 
   struct Replacement;
-  /// The two ways of a replace: the component stays, or it gives way to the one answered.
+  /// The two ways to replace a component. Reconcile keeps it and adapts it to the new reference.
+  /// Exchange removes it, and answers its successor.
   void Reconcile(const Replacement& replacement, const KIVIProduct_var& asSeen);
   KIVIProduct_var Exchange(const Replacement& replacement);
 
@@ -284,8 +285,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT AddActiveRep(const KIVIPrdRepresentation_var& representation);
   /// Whether the product is drawn through a virtual representation, its reference being unloaded.
   bool HasVirtualRep();
-  /// Where representations are added, removed and renamed for an instance: it shows those of its
-  /// reference, which is loaded for that. Empty for a reference, and while it is lost.
+  /// An instance shows the representations of its reference, so they are added, removed and renamed
+  /// there. Answers the reference, which is loaded for that. Empty when this is one itself, and
+  /// when it is missing.
   KIVIProductRep_var BagOfAllInstances();
   /// The name for a new representation: the one given, else a free "Shape n".
   KIVUnicodeString CheckName(const KIVUnicodeString& name);
@@ -295,33 +297,35 @@ class KIVProductExt : public KIVSpecObjectExt,
   int CountReps(const KIVBaseUnknown* bag);
   KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVBaseUnknown_var& bag);
   KIVIPrdRepresentation_var DefaultRepIn(const KIVBaseUnknown_var& bag);
-  /// What the next open would show: the stored choice, which may be empty, else the default one.
-  /// `bag` is the main bag as it is stored.
+  /// The representation that the next open would show: the stored choice, which can be to show
+  /// none, or else the default one. `bag` is the feature of the main bag.
   KIVIPrdRepresentation_var RepOnOpen(const KIVBaseUnknown_var& bag);
   /// The parts of SetActiveRep.
   void LeaveOtherReps();
   HRESULT Activate(const KIVIPrdRepresentation_var& representation);
-  /// Stands at the beginning and the end of a change of the representations or their shapes.
+  /// Adds an undo record. Call it before and after a change of the representations or their shapes.
   void RecordRepChange();
   void RecordChoiceBehindScene(const KIVUnicodeString& removed);
   /// Makes all instances show what they would show after an open.
   void FollowRepChange();
-  /// The update follows the shapes there are now, and so do the instances.
+  /// Call it after representations or shapes were added or removed. Finds the inputs of the update
+  /// again, and brings the default representation and all instances up to date.
   void EndRepChange();
   void KeepDefaultRep();
   HRESULT RemoveAllActiveReps();
 
   // KIVProductExtInSession.cpp
 
-  /// ConnectAndVisualize for this product alone: the next three, around the redraw.
+  /// ConnectAndVisualize for this product alone, without its other instances.
   void ConnectAndVisualizeOnElement(KIVNotification* notification, unsigned char redraw);
   void FollowChange(KIVNotification* notification, unsigned char redraw);
-  /// One that is not active stays out of the view: a new one, or that of a choice which an undo or
-  /// redo repeats after the end of its scene.
+  /// Whether the notification tells of a representation that is not active, and so is not drawn. It
+  /// can be a new one, or an undo can repeat a choice of a scene that has ended.
   bool IsOfHiddenRep(KIVNotification* notification);
   /// Connects the product with all below it; `total` is null for the first connection.
   void ConnectWhole(KIVNotification* total, unsigned char redraw);
-  /// Off view, a product is not told when the document of its active representation comes or goes.
+  /// Whether the document of the active representation was loaded or closed unnoticed. A product
+  /// that no window shows is not told of that.
   bool HasMissedItsDocument();
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
@@ -342,28 +346,30 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT SetActiveShapeRepOnElement(const KIVUnicodeString& name, unsigned char redraw,
                                      const KIVRepMode& mode, unsigned char variant,
                                      unsigned char persist);
-  /// Announces and shows that others are active than before. Undo and redo do the same, and know
-  /// the representations of an unloaded part by what is stored: `store` writes that when the former
-  /// ones are hidden and the new ones not yet shown.
+  /// Tells subscribers and views that other representations are active than before, with an undo
+  /// record. `store` writes the choice for the next open. It is called when the former ones are
+  /// hidden and the new ones are not shown yet, because an undo finds those of an unloaded part by
+  /// that choice.
   void ShowInstead(const PrdShownShapes& before, unsigned char redraw,
                    const std::function<void()>& store);
-  /// The announcing and showing alone. Without `draws`, the new ones are drawn, and their shapes
-  /// loaded, when a window opens.
+  /// The same without an undo record. Without `draws`, the new representations are drawn, and their
+  /// shapes loaded, only when a window opens.
   void Exchange(const PrdShownShapes& before, const PrdShownShapes& after, unsigned char redraw,
                 const std::function<void()>& store, bool draws = true);
-  /// Has `tell` the views and subscribers told of a change of what is active. They ask for that,
-  /// also in an undo and a redo.
+  /// Calls `tell`, which tells subscribers and views of the change. An undo record stands before
+  /// and behind it, so that undo and redo, too, restore the active representations before they
+  /// tell.
   void TellOfShown(const PrdShownShapes& before, const std::function<void()>& tell);
 
   // KIVProductExtActivation.cpp
 
-  /// Activates anew what came back with its document, which a product off view is not told. And one
-  /// whose removal was undone, or whose scene has ended, follows what changed meanwhile.
+  /// Makes up for changes that nobody has told this product. It is told nothing of its document
+  /// while no window shows it, and nothing at all while it is removed.
   void CatchUpOffView();
   /// A component on view may go on showing the picture of its part when that is loaded (see
   /// PrdShowsPicture). Every question for its active representations turns it to the part first.
   void TurnFromPictureToPart();
-  /// A copy of the component takes the choice along.
+  /// Sets m_isChosen. A copy of the component takes a choice along.
   void SetChosen(bool isChosen);
   /// Activates the stored or the default representation, unless shape or product were switched off.
   void InitShapeActivation();
@@ -373,13 +379,14 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// `stored` is the feature of the main bag.
   void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
-  /// For the scene, when one is open.
+  /// Notes for the open scene, or else for the product, whether the user has hidden some.
   void RecordHiddenLinks(bool hasSome);
   /// Whether the user has hidden some representations. An activated product may then show nothing.
   bool HasHiddenLinks();
-  /// Without one, a scene shows what the product itself does.
+  /// Whether the open scene has active representations of its own for this product. Otherwise it
+  /// shows those of the product.
   bool HasChoiceOfScene();
-  /// GetShapeActivated for the time when there is a shape, as an undo or an addition may bring one.
+  /// What GetShapeActivated will answer once the product has a shape. An undo can bring one back.
   int WantedShapeActivation();
   /// Announce that a representation has joined or left the active ones, and show or hide it.
   void VisualizeRepLink(const KIVIPrdRepresentation_var& representation);
@@ -393,12 +400,15 @@ class KIVProductExt : public KIVSpecObjectExt,
   PrdShapeStatus m_shapeStatus : 3 = PrdShapeUnset;
   bool m_hasPutOffShapes : 1 = false;        ///< Like m_activeReps, for the time without a scene.
   bool m_hasHiddenLinks : 1 = false;         ///< Like m_activeReps, for the time without a scene.
-  bool m_hasHiddenLinksInScene : 1 = false;  ///< Holds once the scene has active ones of its own.
-  bool m_isChosen : 1 = false;               ///< What it shows, by somebody and for this session.
-  bool m_mayHaveMissedShapes : 1 = false;    ///< Was removed, or is new in a scene.
+  bool m_hasHiddenLinksInScene : 1 = false;  ///< Only valid with HasChoiceOfScene.
+  /// The user or a program has chosen for this session what the product shows.
+  bool m_isChosen : 1 = false;
+  /// The product was removed and is back, or a window has shown it in a scene first.
+  bool m_mayHaveMissedShapes : 1 = false;
   bool m_isConnected : 1 = false;
   bool m_isActive : 1 = true;
   bool m_forcesCompoundVisualization : 1 = false;
   bool m_isHandled : 1 = false;
-  bool m_isBehindScene = false;  ///< While it sees to what it shows itself, a scene aside.
+  /// Set while the product's own state is read or changed although a scene is open.
+  bool m_isBehindScene = false;
 };

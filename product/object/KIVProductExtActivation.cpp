@@ -95,7 +95,8 @@ void KIVProductExt::CatchUpOffView() {
 }
 
 void KIVProductExt::TurnFromPictureToPart() {
-  const KIVScopedValue<bool> itself(m_isBehindScene, true);  // a scene may end before the next look
+  // An open scene can end before the next question, and then the product's own state counts.
+  const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const KIVBaseUnknown_var picture = FirstActiveRep();
   if (!KIVVirtualRep_var(picture) || !GetReferenceProduct()) return;
   const auto view = KIVI3DGeoVisu_var::Existing(this);
