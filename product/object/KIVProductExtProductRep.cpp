@@ -506,7 +506,9 @@ HRESULT KIVProductExt::Rename(const KIVUnicodeString& oldName, const KIVUnicodeS
   if (KIVSpecCopies::IsCopy(KIVISpecObject_var(representation))) {
     if (const KIVIProductRep_var all = BagOfAllInstances()) return all->Rename(former, newName);
   }
-  if (TakeList(ListShapeRep()).Locate(newName)) return PrdFailure();
+  if (TakeList(ListShapeRep()).Locate(newName)) {
+    return PrdRefuse("ProductERR_834", {newName, GetPartNumber()});
+  }
 
   // A renamed representation stays default and active, since these are stored as features. But the
   // choice for the next open is stored by name.

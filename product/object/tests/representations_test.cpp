@@ -236,7 +236,8 @@ TEST_F(Representations, OneThatStaysIsShownAsBefore) {
   EXPECT_THAT(shown, ElementsAre("Coarse"));
 }
 
-TEST_F(Representations, ANameThatStandsForOthersIsRefusedAndMeansItsOwnerInOlderFiles) {
+TEST_F(Representations, ATakenOrReservedNameIsRefusedAndMeansItsOwnerInOlderFiles) {
+  EXPECT_EQ(ErrorKeyOf(bag->Rename("Coarse", "Fine")), "ProductERR_834");
   for (const char* name : {"", "Any", "Default"}) {
     EXPECT_EQ(ErrorKeyOf(bag->Rename("Coarse", name)), "ProductERR_830") << name;
   }
