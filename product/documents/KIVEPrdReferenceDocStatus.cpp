@@ -114,7 +114,7 @@ bool SharesReferences(const KIVIProduct_var& top) {
 HRESULT CheckPartNumberAbove(const KIVIProduct_var& reference) {
   const KIVHybridNameServer_var server = PrdPartNumberServerOf(reference);
   const KIVUnicodeString name = reference->GetPartNumber();
-  if (!PrdPartNumberCheck() || !server->HasRival(name, KIVIAlias_var(reference))) return S_OK;
+  if (!PrdPartNumberCheck() || !server->FindRival(name, KIVIAlias_var(reference))) return S_OK;
   return KIVError::KIVSetLastError(
       KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, name));
 }

@@ -191,7 +191,7 @@ HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* docume
     hasConflicts = true;
     for (KIVIAlias* const each : *conflicts) {
       const KIVUnicodeString name = each->GetAlias();
-      PrdReportPartNumberConflict(name, each, server->FindRival(name, each));
+      PrdReportPartNumberConflict(name, each, server->FindRival(name, each).file);
     }
   }
   return hasConflicts ? E_FAIL : S_OK;

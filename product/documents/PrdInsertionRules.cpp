@@ -125,12 +125,11 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
   KIVError_var conflicts;
   const auto check = [&](const KIVUnicodeString& name, KIVIAlias* alias,
                          const KIVUnicodeString& shownPart) {
-    if (!present->HasRival(name, alias, shownPart)) return;
-    KIVINameServer_var server;
-    const KIVIAlias_var rival = present->FindRival(name, alias, &server);
-    const auto conflict = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog,
-                                                       KIVIAlias_var(root), rival, alias, name);
-    if (rival) conflict->TellWhere(PrdReferenceDocumentOf(rival), DocumentOf(server));
+    const auto rival = present->FindRival(name, alias, shownPart);
+    if (!rival) return;
+    const auto conflict = KIVNew<KIVNameConflictError>(
+        "ProductERR_34", kPrdErrorCatalog, KIVIAlias_var(root), rival.product, alias, name);
+    conflict->TellWhere(rival.file, DocumentOf(rival.server));
     conflict->SetPreviousError(conflicts);
     conflicts = conflict;
   };

@@ -33,9 +33,9 @@ void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeSt
   if (to.IsEmpty()) return;
   // An assembly may have been opened after the rename, with another product of this part number.
   const KIVHybridNameServer_var partNumbers(m_server.Get());
-  if (partNumbers && KIVPrdIsItARootProduct(KIVIProduct_var(m_object.Get())) &&
-      partNumbers->HasRival(to, m_object)) {
-    PrdReportPartNumberConflict(to, m_object, partNumbers->FindRival(to, m_object));
+  if (partNumbers && KIVPrdIsItARootProduct(KIVIProduct_var(m_object.Get()))) {
+    const auto rival = partNumbers->FindRival(to, m_object);
+    if (rival) PrdReportPartNumberConflict(to, m_object, rival.file);
   }
   (void)m_server->AddObject(to, m_object);
 }

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/errors/PrdErrors.h"
@@ -38,7 +39,7 @@ HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name) {
 
 HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name, unsigned char flag) {
   const HRESULT result = KIVBasicNameServer::IsFree(name, flag);
-  return SUCCEEDED(result) && PrdHasShownPart(*this, name) ? E_FAIL : result;
+  return SUCCEEDED(result) && !PrdFindShownPart(*this, name).IsEmpty() ? E_FAIL : result;
 }
 
 HRESULT KIVHybridNameServer::AddSuperSet(KIVINameServer* server) {
@@ -108,25 +109,22 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
   return name;
 }
 
-KIVIAlias_var KIVHybridNameServer::FindRival(const KIVUnicodeString& name, KIVIAlias* object,
-                                             KIVINameServer_var* found) {
+KIVHybridNameServer::Rival KIVHybridNameServer::FindRival(const KIVUnicodeString& name,
+                                                          KIVIAlias* object,
+                                                          const KIVUnicodeString& part) {
   std::vector<KIVINameServer_var> servers = AllSuperSets();
   servers.insert(servers.begin(), KIVINameServer_var(this));
   for (const KIVHybridNameServer_var server : servers) {
-    const Claim* const holder = server ? server->FindLive(name) : nullptr;
-    if (!holder || holder->IsOf(object)) continue;
-    if (found) *found = server;
-    return holder->object.Get();
+    if (!server) continue;
+    const Claim* const holder = server->FindLive(name);
+    if (holder && !holder->IsOf(object)) {
+      const KIVIAlias_var product = holder->object.Get();
+      return {product, PrdDocumentOf(product)->StorageName(), server};
+    }
+    const KIVUnicodeString shown = PrdFindShownPart(*server, name, part);
+    if (!shown.IsEmpty()) return {nullptr, shown, server};
   }
-  return nullptr;
-}
-
-bool KIVHybridNameServer::HasRival(const KIVUnicodeString& name, KIVIAlias* object,
-                                   const KIVUnicodeString& part) {
-  if (FindRival(name, object) || PrdHasShownPart(*this, name, part)) return true;
-  return std::ranges::any_of(AllSuperSets(), [&](const KIVHybridNameServer_var& superSet) {
-    return superSet && PrdHasShownPart(*superSet, name, part);
-  });
+  return {};
 }
 
 void KIVHybridNameServer::Close() {

@@ -43,13 +43,18 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   KIVUnicodeString CreateFreeName(const KIVUnicodeString& prefix,
                                   const std::function<bool(const KIVUnicodeString&)>& suits);
 
-  /// The object that has this name already, when `object` is to have it as the root of a document.
-  /// Searches here and in all including documents. Empty when the name is free, and when only a
-  /// closed part has it. `server` receives the server that has the other object.
-  KIVIAlias_var FindRival(const KIVUnicodeString& name, KIVIAlias* object,
-                          KIVINameServer_var* server = nullptr);
-  /// Whether anybody has. `part` is the path of the object's document, if that is only shown.
-  bool HasRival(const KIVUnicodeString& name, KIVIAlias* object, const KIVUnicodeString& part = "");
+  /// Another product that has a name.
+  struct Rival {
+    KIVIAlias_var product;      ///< Empty for a part that is only shown.
+    KIVUnicodeString file;      ///< The storage name of its document.
+    KIVINameServer_var server;  ///< Has the name: this server, or that of an including document.
+    explicit operator bool() const { return !!server; }
+  };
+  /// Who has this name already, when `object` is to have it as the root of a document. Searches
+  /// here and in all including documents. For a part that is only shown, `object` is null and
+  /// `part` the path of its document.
+  Rival FindRival(const KIVUnicodeString& name, KIVIAlias* object,
+                  const KIVUnicodeString& part = "");
 
   /// Call it when the document is closed. The server then removes all names, and accepts none.
   void Close();

@@ -2,6 +2,7 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/errors/PrdErrors.h"
 
@@ -41,9 +42,12 @@ KIVNameConflictError::KIVNameConflictError(const char* key, const char* catalog,
   m_inConflict = inConflict;
 }
 
-void KIVNameConflictError::TellWhere(const KIVDocument* existing, const KIVDocument* assembly) {
-  if (!existing || !assembly) return;
-  const KIVUnicodeString names[] = {existing->displayName(), assembly->displayName()};
+void KIVNameConflictError::TellWhere(const KIVUnicodeString& existing,
+                                     const KIVDocument* assembly) {
+  if (existing.IsEmpty() || !assembly) return;
+  KIVUnicodeString folder, file;
+  KIVSplitPath(existing, folder, file);
+  const KIVUnicodeString names[] = {file, assembly->displayName()};
   const KIVUnicodeString where =
       KIVMsgCatalog::BuildMessage(kPrdErrorCatalog, "ProductERR_34.Other", names, 2);
   SetNLSDiagnosticParams({m_name, ". " + where});

@@ -24,9 +24,9 @@ class KIVNameConflictError : public KIVPrdMultiError {
   KIVNameConflictError(const char* key, const char* catalog, KIVIAlias* imported,
                        KIVIAlias* existing, KIVIAlias* inConflict, const KIVUnicodeString& name);
 
-  /// Adds to the message in which document the existing product lies, and in which assembly the two
-  /// would meet: that may be open in another window.
-  void TellWhere(const KIVDocument* existing, const KIVDocument* assembly);
+  /// Adds to the message in which document the existing product lies, by its storage name, and in
+  /// which assembly the two would meet. That can be open in another window.
+  void TellWhere(const KIVUnicodeString& existing, const KIVDocument* assembly);
 
   KIVUnicodeString GetConflictualName();
 

@@ -232,18 +232,17 @@ HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
       "ProductERR_34", kPrdErrorCatalog, modelPath, holder.Get(), name, canReconnect));
 }
 
-void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* one,
-                                 KIVIAlias* other) {
+void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* product,
+                                 const KIVUnicodeString& otherFile) {
   if (!PrdPartNumberCheck()) return;
   if (KIVIsEnvSet("PS_DISABLE_PN_WARNING")) {
     std::printf("%s part number already exist. It must be unique in an assembly",
                 partNumber.ConvertToChar());
     return;
   }
-  std::set<std::string> files;  // sorted, so that the same conflict always gives the same message
-  for (KIVIAlias* const product : {one, other}) {
-    if (product) files.insert(PrdDocumentOf(product)->StorageName().ConvertToChar());
-  }
+  // sorted, so that the same conflict always gives the same message
+  std::set<std::string> files{PrdDocumentOf(product)->StorageName().ConvertToChar()};
+  if (!otherFile.IsEmpty()) files.insert(otherFile.ConvertToChar());
   std::string places;
   for (const std::string& file : files) places += (places.empty() ? " (" : ", ") + file;
   const auto error = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, partNumber);
@@ -280,7 +279,7 @@ void PrdTakePartNumber(const KIVIProduct_var& reference, const KIVUnicodeString&
   const KIVHybridNameServer_var server = PrdPartNumberServerOf(reference);
   if (!server) return;
   KIVUnicodeString number = wanted;
-  for (int copy = 1; PrdPartNumberCheck() && server->HasRival(number, KIVIAlias_var(reference));
+  for (int copy = 1; PrdPartNumberCheck() && server->FindRival(number, KIVIAlias_var(reference));
        ++copy) {
     number = KIVUnicodeString(("Copy (" + std::to_string(copy) + ") of ").c_str()) + wanted;
   }

@@ -66,10 +66,9 @@ HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,
 HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
                                      const KIVUnicodeString& modelPath, KIVIContainer* container);
 
-/// Tells the user that two products have the same part number, and in which files they lie. `other`
-/// may be null when it is not loaded.
-void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* one,
-                                 KIVIAlias* other);
+/// Tells the user that another product has the same part number, and in which files the two lie.
+void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* product,
+                                 const KIVUnicodeString& otherFile);
 
 /// The container's own reference of that part number, with a reference; or null.
 KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer* container,

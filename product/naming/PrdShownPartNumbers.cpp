@@ -31,22 +31,24 @@ std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly) {
   return parts;
 }
 
-std::vector<KIVDocument*> PrdListUsersOfShownPart(const KIVUnicodeString& partNumber,
-                                                  const KIVUnicodeString& except) {
+std::vector<KIVDocument*> PrdListUsersOfShownPart(const KIVUnicodeString& partNumber) {
   std::vector<KIVDocument*> users;
   if (!AnyIsOnlyShown()) return users;
   for (const KIVUnicodeString& path : KIVVisualizationFile::FindParts(partNumber)) {
-    if (path == except) continue;
     for (KIVDocument* const user : KIVListWaitingFor(path)) users.push_back(user);
   }
   return users;
 }
 
-bool PrdHasShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
-                     const KIVUnicodeString& except) {
-  return std::ranges::any_of(
-      PrdListUsersOfShownPart(partNumber, except), [&](KIVDocument* const user) {
-        const KIVHybridNameServer_var own = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
-        return own && (own == &server || own->AnswersTo(&server));
-      });
+KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
+                                  const KIVUnicodeString& except) {
+  if (!AnyIsOnlyShown()) return {};
+  const auto isIncluded = [&](KIVDocument* user) {
+    const KIVHybridNameServer_var own = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
+    return own && (own == &server || own->AnswersTo(&server));
+  };
+  for (const KIVUnicodeString& path : KIVVisualizationFile::FindParts(partNumber)) {
+    if (path != except && std::ranges::any_of(KIVListWaitingFor(path), isIncluded)) return path;
+  }
+  return {};
 }

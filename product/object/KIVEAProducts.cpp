@@ -342,7 +342,7 @@ HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
       const auto user =
           departure->staying.find(KIVIAlias_var::Adopt(conflict->GetExistingProduct()));
       if (user != departure->staying.end()) {
-        conflict->TellWhere(PrdDocumentOf(user->first), PrdDocumentOf(user->second));
+        conflict->TellWhere(PrdDocumentOf(user->first)->StorageName(), PrdDocumentOf(user->second));
       }
     }
     return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;

@@ -16,6 +16,7 @@
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
+#include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
@@ -257,6 +258,9 @@ TEST_F(Cache, AnAssemblyMakesRoomForItsNextVersionWithPartsOfTheSameNumbers) {
         ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")), KIVIAProduct_var(next.Root()),
                          allInstances, successor.Out());
   };
+  const HRESULT refused = KIVPrdDocServices::IsInsertPossible(line.Root(), newBolt.Root(), 0);
+  EXPECT_THAT(KIVError::KIVGetLastError(refused)->GetNLSMessage().ConvertToChar(),
+              testing::HasSubstr("The other one is in Bolt.KIVPart"));
   EXPECT_EQ(ErrorKeyOf(replace(0)), "ProductERR_34") << "the other pump stays";
   Must(replace(-1));
   EXPECT_EQ(line.Find("Pump.2/Bolt.1")->GetReferenceProduct(), newBolt.Root());
