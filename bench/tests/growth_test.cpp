@@ -15,6 +15,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVSlabs.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -593,6 +594,20 @@ double RequestsForABill(int places) {
       [&] { EXPECT_EQ(KIVIAsmBom_var(hall.hall.Root())->ComputeBom(nullptr), BomComputed); });
 }
 
+/// To end a scene in which the whole was loaded and moved, and its window closed and opened again.
+double RequestsToEndAScene(int places) {
+  const Hall hall(1, places);
+  KIVIProduct_var root = hall.hall.Root();
+  KIVITransientModel_var scene;
+  Must(KIVTransientModelServices::OpenScene(root, scene));
+  std::optional<ShownRoot> view(root);
+  Must(KIVPrdLoadServices::Load(root));
+  view.reset();
+  view.emplace(root);
+  Place(root, 1, 0, 0);
+  return RequestsFor([&] { scene = nullptr; });
+}
+
 /// To copy a hall of so many cells that is on view, to cut and paste it, and to remove and add it.
 struct HallOnView {
   explicit HallOnView(int cells) {
@@ -631,6 +646,10 @@ TEST(Growth, AnAssemblyOnViewIsCopiedAsIfNobodyHadLookedInside) {
   const HallOnView few(5), many(50);
   EXPECT_LE(many.copy, 1.1 * few.copy);
   EXPECT_LE(many.move - few.move, 2 * (many.exchange - few.exchange));
+}
+
+TEST(Growth, TheEndOfASceneCostsByWhatTheSceneHasChanged) {
+  EXPECT_LE(RequestsToEndAScene(100), RequestsToEndAScene(10) + 10);
 }
 
 TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -33,11 +34,14 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     std::erase(Open(), this);
     --KIVTransientModelServices::openScenes_;
     KIVAttempt("The end of a scene", [this] {
+      std::unordered_set<KIVBaseUnknown_var> drawnAnew;
       for (const auto& [product, values] : values_) {
-        DrawAgain(product);
-        TellOfLook(product, values.look);
-        if (!values.visible) DrawAgain(KIVISpecObject_var(product)->GetFather());
+        if (values.isDrawnAnew) drawnAnew.insert(product);
+        if (!values.visible) drawnAnew.insert(KIVISpecObject_var(product)->GetFather());
+        if (values.position) TellView(product, IID_KIVITransientModel);
       }
+      for (const KIVBaseUnknown_var& product : drawnAnew) TellView(product, IID_KIVBaseUnknown);
+      for (const auto& [product, values] : values_) TellOfLook(product, values.look);
     });
   }
 
@@ -98,7 +102,9 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   }
 
   HRESULT SetPosition(KIVBaseUnknown* product, const KIVMathTransformation& position) override {
-    return Change(product, [&](Values& values) { values.position = position; });
+    if (!product) return E_INVALIDARG;
+    Touch(product).position = position;
+    return S_OK;
   }
 
   HRESULT GetPosition(KIVBaseUnknown* product, KIVMathTransformation& position) override {
@@ -135,6 +141,7 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   }
 
   HRESULT ForgetActiveReps(KIVBaseUnknown* product) override {
+    if (product && !Read(product).reps) return S_OK;
     return Change(product, [](Values& values) { values.reps.reset(); });
   }
 
@@ -152,11 +159,12 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     int activation = -1;
     int stamp = 0;
     bool visible = true;
+    bool isDrawnAnew = false;  ///< When the scene ends, since more than the position has changed.
   };
 
-  static void DrawAgain(const KIVISpecObject_var& product) {
+  static void TellView(const KIVISpecObject_var& product, const IID& what) {
     const auto view = KIVI3DGeoVisu_var::Existing(product);
-    if (view && !product->IsNull()) view->ModifyRep(KIVModify(product, IID_KIVBaseUnknown));
+    if (view && !product->IsNull()) view->ModifyRep(KIVModify(product, what));
   }
 
   /// Its instances have inherited what the scene had set, also in windows on other assemblies.
@@ -188,11 +196,17 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   template <class Edit>
   HRESULT Change(KIVBaseUnknown* product, const Edit& edit) {
     if (!product) return E_INVALIDARG;
-    Values& values = values_[product];
-    KIVSpecCopies::Note(KIVISpecObject_var(product));
+    Values& values = Touch(product);
+    values.isDrawnAnew = true;
     edit(values);
-    values.stamp = ++stamp_;
     return S_OK;
+  }
+
+  Values& Touch(KIVBaseUnknown* product) {
+    KIVSpecCopies::Note(KIVISpecObject_var(product));
+    Values& values = values_[product];
+    values.stamp = ++stamp_;
+    return values;
   }
 
   const KIVBaseUnknown_var root_;

@@ -25,7 +25,7 @@ class KIVAsmPart3DView : public KIVExtIVisu {
   KIVListPtrKIVBaseUnknown* GetChildrenList() override;
 
   /// Changes the bag in place. New colours also reach the instances that inherit them from this
-  /// product.
+  /// product. KIVModify with IID_KIVITransientModel tells that a scene has ended that moved it.
   int ModifyRep(const KIVNotification& notification) override;
   void SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
                               const KIVVisPropertiesValues& values) override;

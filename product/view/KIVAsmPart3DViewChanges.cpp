@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/representation/KIVITransientModel.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVIAsmGraphicProperties.h"
@@ -117,9 +118,11 @@ int KIVAsmPart3DView::ModifyRep(const KIVNotification& notification) {
   if (FollowStructure(notification)) return 1;
   if (const auto* show = As<KIVModifyShowAttribut>(notification)) return FollowShow(*show);
   if (const auto* look = As<KIVModifyVisProperties>(notification)) return FollowLook(*look);
-  if (const auto* anew = As<KIVModify>(notification); anew && IsEqual(anew->GetObject())) {
+  if (const auto* change = As<KIVModify>(notification); change && IsEqual(change->GetObject())) {
     KIVProductExtCalls_var(this)->SettleShapes();  // a scene may have ended
     KIVIRedrawEvent_var(this)->Redraw();
+    const KIV3DBagRep_var bag(GiveRep());
+    if (bag && change->GetWhat() == IID_KIVITransientModel) Place(*bag, this);
   }
   return KIVExtIVisu::ModifyRep(notification);
 }
