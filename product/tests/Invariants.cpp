@@ -5,6 +5,7 @@
 #include <regex>
 #include <unordered_set>
 
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttrKey.h"
@@ -210,9 +211,15 @@ void RequireFreshScenes(Workshop& shop) {
     kept.push_back(WithoutSources((*window)->Scene()));
     roots.push_back((*window)->root);
   }
+  const auto countDocuments = [] { return KIVSession::GetPtrSession()->GetDocuments().Size(); };
+  const int before = countDocuments();
   for (auto* const window : windows) window->reset();
   for (std::size_t i = 0; i < windows.size(); ++i) {
     *windows[i] = std::make_unique<Window>(roots[i]);
+  }
+  // A new window may open the document of a shape that the user has unloaded.
+  if (countDocuments() > before) return;
+  for (std::size_t i = 0; i < windows.size(); ++i) {
     RequireEqual(WithoutSources((*windows[i])->Scene()), kept[i], "the scene");
   }
 }

@@ -39,11 +39,11 @@ KIVAsmGraphAnd3DWindow::KIVAsmGraphAnd3DWindow(const KIVString& name, KIVBaseUnk
 KIVAsmGraphAnd3DWindow::~KIVAsmGraphAnd3DWindow() { RemoveAllControllers(); }
 
 KIVFrmWindow* KIVAsmGraphAnd3DWindow::DuplicateWindow() {
+  RegisterRootOf(GetEditor());
   auto copy =
       KIVNew<KIVAsmGraphAnd3DWindow>(GetBaseName().ConvertToChar(), GetModel(), GetEditor());
   InitDuplicatedWindow(copy);
   DuplicateListOfControllers(copy);
-  copy->RegisterRoot();
   return copy.Detach();
 }
 
@@ -58,8 +58,8 @@ void KIVAsmGraphAnd3DWindow::DeleteWindow() {
 
 int KIVAsmGraphAnd3DWindow::IsLowlightModeOn() { return KIVPrdSettings::LowLight() ? 1 : 0; }
 
-void KIVAsmGraphAnd3DWindow::RegisterRoot() {
-  if (const KIVIProduct_var root = RootOf(GetEditor())) {
+void KIVAsmGraphAnd3DWindow::RegisterRootOf(KIVFrmEditor* editor) {
+  if (const KIVIProduct_var root = RootOf(editor)) {
     (void)KIVPrdServicesUI::AddRootVisualizedProduct(root);
   }
 }

@@ -23,8 +23,9 @@ class KIVAsmGraphAnd3DWindow : public KIVFrmGraphAnd3DWindow {
   void DeleteWindow() override;
   int IsLowlightModeOn() override;
 
-  /// Counts the root of the editor's document as visualized once more (KIVPrdServicesUI).
-  void RegisterRoot();
+  /// Counts the root of the editor's document as visualized once more (KIVPrdServicesUI). Call it
+  /// before the window is made: that may open the document of a shape, which is then drawn.
+  static void RegisterRootOf(KIVFrmEditor* editor);
 
   /// Adds a controller, and keeps a reference on it. Ignores null and controllers that are there
   /// already.

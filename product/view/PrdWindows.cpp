@@ -32,8 +32,8 @@ void UpdateViewer(KIVAsmGraphAnd3DWindow& window) {
 
 KIVAsmGraphAnd3DWindow* CreateWJM(KIVFrmEditor* editor, KIVUnicodeString, KIVBaseUnknown_var model,
                                   KIVISpecObject_var) {
+  KIVAsmGraphAnd3DWindow::RegisterRootOf(editor);
   auto window = KIVNew<KIVAsmGraphAnd3DWindow>("WJM", model, editor);
-  window->RegisterRoot();
   KIVNavigBox& box = *window->GetGraphViewer();
   KIVNavigController& controller = *box.GetController();
   controller.SetExtensionMode(1);
@@ -61,8 +61,8 @@ KIVAsmGraphAnd3DWindow* CreateLWX(KIVFrmEditor* editor, KIVUnicodeString name,
                                   KIVBaseUnknown_var model, KIVISpecObject_var) {
   const KIVPrdDispatchOff quiet;
   if (const KIVIProductInSession_var product{model}) Connect(product);
+  KIVAsmGraphAnd3DWindow::RegisterRootOf(editor);
   auto window = KIVNew<KIVAsmGraphAnd3DWindow>("LWX", model, editor);
-  window->RegisterRoot();
   name.ReplaceSubString(".KIVProduct", "");
   window->SetBaseName(name);
   window->GetGraphViewer()->GetController()->SetDataCreateSubscribe(0);
@@ -72,8 +72,8 @@ KIVAsmGraphAnd3DWindow* CreateLWX(KIVFrmEditor* editor, KIVUnicodeString name,
 KIVAsmGraphAnd3DWindow* CreateWBS(KIVFrmEditor* editor, KIVUnicodeString name,
                                   KIVBaseUnknown_var model, KIVISpecObject_var) {
   if (!KIVINavigateObject_var(KIVIProduct_var(model))) return nullptr;
+  KIVAsmGraphAnd3DWindow::RegisterRootOf(editor);
   auto window = KIVNew<KIVAsmGraphAnd3DWindow>("WBS", model, editor);
-  window->RegisterRoot();
   window->SetBaseName(window->GetBaseName() + KIVISpecObject_var(model)->GetName() + name);
   window->GetGraphViewer()->GetController()->SetDataCreateSubscribe(0);
   UpdateViewer(*window);

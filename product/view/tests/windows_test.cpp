@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/loading/KIVPrdProgressBarOnBatchMode.h"
+#include "product/testing/ShapeDocument.h"
 #include "product/testing/TestAssembly.h"
 #include "product/view/KIVAsmGraphAnd3DWindow.h"
 #include "product/view/PrdViews.h"
@@ -114,6 +115,25 @@ TEST_F(Windows, AreDrawnWithoutTakingTheReasonOfARefusalFromTheCaller) {
       KIVIAProducts_var(root)->AddComponent(KIVIAProduct_var(root), refused.Out());
   EXPECT_FALSE(Open(CreateLWX)->GetGraphViewer()->Print().IsEmpty());
   EXPECT_NE(ErrorKeyOf(result), "no error");
+}
+
+TEST_F(Windows, ShowAShapeWhoseDocumentComesWhileTheyOpen) {
+  const TemporaryFolder folder;
+  const KIVUnicodeString file = folder.File("Hull.KIVShape");
+  KIVDocument* const shape = NewShapeDocument(file);
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  const TestAssembly pump("Pump");
+  pump.Root()->AddShapeRepresentation("KIVShape", file, "Hull");
+  line.Add(root, pump);
+  line.Add(root, bolt);
+  Must(KIVDocumentServices::Unload({shape}));
+  // The window asks whether this part is up to date, and so opens the document again.
+  bolt.Root()->AddShapeRepresentation("KIVShape", file, "Other");
+  ASSERT_FALSE(KIVDocumentServices::GetDocumentInSession(file));
+  const auto window = Open(CreateLWX);
+  ASSERT_TRUE(KIVDocumentServices::GetDocumentInSession(file));
+  EXPECT_THAT(SceneOf(window), HasSubstr("KIVShape"));
 }
 
 TEST_F(Windows, ShowWhatABatchAdditionAnnouncesAtItsEnd) {
