@@ -153,8 +153,7 @@ class RemainingReferences {
     for (const auto& [stored, reference] : PrdLatestCopyAsNew().references) {
       const KIVISpecObject_var original = reference.Present();
       const bool isInUse =
-          original && (original->Answers<KIVIProduct>() ? original->GetNumberOfInstances() > 0
-                                                        : original == reference.Former());
+          original && (!original->Answers<KIVIProduct>() || original->GetNumberOfInstances() > 0);
       if (isInUse && original->GetFeatContainer() == container) {
         PrdMapBelongings(stored, original, associations);
       }

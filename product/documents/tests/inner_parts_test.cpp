@@ -348,13 +348,14 @@ TEST_F(InnerParts, ShareAShapeUntilOneOfThemGetsADocument) {
     }
   };
   expectSeats();
-  application.Do([&] {
+  for (const bool isReopened : {false, true}) {
+    Must(KIVSpecClipboard::Cut({line.Find("Pump.1/Bolt.1")}));
+    if (isReopened) line.Reopen(folder);
     KIVListValKIVBaseUnknown_var pasted;
-    Must(KIVSpecClipboard::Cut({bolt}));
-    Must(KIVSpecClipboard::Paste(pump, nullptr, pasted));
-  });
-  expectSeats();
-  EXPECT_EQ(ShapeOf(line.Find("Pump.1/Bolt.1")), ShapeOf(spare));
+    Must(KIVSpecClipboard::Paste(line.Find("Pump.1"), nullptr, pasted));
+    expectSeats();
+    EXPECT_EQ(ShapeOf(line.Find("Pump.1/Bolt.1")), ShapeOf(line.Find("Spare.1")));
+  }
   application.Do([&] {
     KIVIProduct_var root;
     Must(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1/Bolt.1"))->Externalize(root));
