@@ -1,5 +1,6 @@
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -31,8 +32,8 @@ namespace {
 constexpr int kUnknownStamp = -1;
 constexpr int kUpdateAction = 1;
 
-/// The attribute with the stamps. Each type of feature has a key of its own for it, and features of
-/// older versions have none.
+/// The attribute that stores the stamps. It is found by name: each type of feature has its own key
+/// for it, and features in files of older versions lack it.
 const KIVUnicodeString kStampsAttribute = "_ModifiersTS";
 
 struct UpdateTest {
@@ -49,19 +50,21 @@ bool StillHasStamp(const KIVISpecAttribute_var& position, int known) {
   if (known == kUnknownStamp) return true;
   if (position->GetStamp() != known) return false;
 
-  // No move was ever recorded, which says little about a product with a position of its own.
+  // Both stamps are 0: no move was recorded. Older versions recorded none, so a product that has a
+  // position of its own may have moved.
   return known != 0 || !KIVPrdDevelFlags::RattrapNullUpdateStamp() ||
          KIVSpecIsLocalValue(position->GetHolder(), position->GetKey()) != S_OK;
 }
 
-/// The feature that is watched for a relay: the reference of a product, or any other object itself.
+/// The feature whose changes are watched: the reference of a product, and the very publication or
+/// connector.
 KIVBaseUnknown_var InputOf(const KIVBaseUnknown_var& relay) {
   const KIVIProduct_var product(relay);
   return product ? KIVBaseUnknown_var(product->GetReferenceProduct()) : relay;
 }
 
-/// Updates the references of a copy before the copy. In the other order, the update of a reference
-/// would put the users of the copy out of date again.
+/// Updates a feature. When it is a copy, its reference is updated first, and so on up. In the other
+/// order, the update of the reference would put those who use the copy out of date again.
 void UpdateFromElementOn(const KIVISpecObject_var& feature, const KIVBaseUnknown_var& domain) {
   const KIVISpecObject_var element =
       KIVSpecCopies::IsCopy(feature) ? feature->GetReference() : nullptr;
@@ -75,17 +78,17 @@ bool IsVirtualConnector(const KIVBaseUnknown_var& relay) {
 
 }  // namespace
 
-/// The answers of the derived class.
+/// What a derived class answers to GetModifiersHR.
 struct KIVPrdRelayUserUpdate::Dependencies {
   std::unique_ptr<KIVListValKIVBaseUnknown_var> modifiers;
   KIVBaseUnknown_var relay;
   HRESULT result = S_OK;
   bool isRelayCounted = false;
-  bool isTargetSeen = false;  ///< Found while the stamps were collected.
+  bool isTargetSeen = false;  ///< CollectStamps has found that TargetOf(relay) is Target::Seen.
 
   bool IsEmpty() const { return !relay && (!modifiers || modifiers->IsEmpty()); }
 
-  /// An instance can move too.
+  /// A relay that is an instance can move, like a modifier.
   void CountRelayAsModifier() {
     if (std::exchange(isRelayCounted, true)) return;
     const KIVIProduct_var product(relay);
@@ -100,16 +103,18 @@ KIV_DEFINE_CLASS(KIVPrdRelayUserUpdate, KIVPrdSpecUpdateAdapter, KIVDataExtensio
 unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
   if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
-  if (m_isListSynchro || !KIVSessionState<UpdateTest>().isOn) return 1;
-  const KIVSpecUpkeepScope noChange;  // the next question finds the same
+  CheckState();
+  if (GetListSynchro() || !KIVSessionState<UpdateTest>().isOn) return 1;
+  const KIVSpecUpkeepScope nothingToSave;  // after the next open, a question finds it again
   if (!std::exchange(m_hasToldUsers, true)) KIVSpecMarkObservers(this);
   return 0;
 }
 
 int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
-  if (m_hasLostTarget) {
-    KIVPrdRelayUserUpdate::IsUpToDate(domain);  // tells its users; a mark would make an undo step
+  if (m_target == Target::Lost) {
+    // Tells the users of the feature. SetUpToDate(0) would too, but it makes an undo step.
+    KIVPrdRelayUserUpdate::IsUpToDate(domain);
     return 0;
   }
   UpdateRelay(domain);
@@ -120,19 +125,18 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
 }
 
 void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies) {
-  m_isListSynchro = true;
-  m_hasToldUsers = false;
+  SetListSynchro(1);
   KIVRawCollint present = CollectStamps(dependencies);
   KIVRawCollint stored;
   const HRESULT read = GetStamps(stored, 1);
   if (dependencies.result != S_OK) {
-    // Some modifiers are not loaded. They keep their old stamps, which are compared when they are
-    // loaded again.
+    // For modifiers that are not loaded, the old stamps stay. They are compared when the modifiers
+    // are back.
     for (int i = 1; i <= stored.Size(); ++i) {
       if (i > present.Size()) present.Append(stored[i]);
       if (present[i] == kUnknownStamp) present[i] = stored[i];
     }
-    m_isPartlyAway = true;
+    m_watch = std::min(m_watch, Watch::ToRenew);
   }
   if (SUCCEEDED(read) && !present.IsEmpty() && present != stored) (void)SetStamps(present);
 }
@@ -141,20 +145,21 @@ void KIVPrdRelayUserUpdate::SetUpdTest() { KIVSessionState<UpdateTest>().isOn = 
 
 void KIVPrdRelayUserUpdate::UnsetUpdTest() { KIVSessionState<UpdateTest>().isOn = false; }
 
-/// Comes before the feature's own update, which an input updated later would put out of date.
+/// Call it before the feature is updated itself. An update of the relay after that would put the
+/// feature out of date again.
 void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
-  if (m_isAtRelay) return;  // the relay's update has led back here
+  if (m_isAtRelay) return;  // the update of the relay has led back here
   const KIVScopedValue updating(m_isAtRelay, true);
   const KIVBaseUnknown_var relay = AskDependencies().relay;
   if (IsVirtualConnector(relay) || LeavesRelayAlone()) return;
   if (const KIVISpecObject_var input = InputOf(relay)) UpdateFromElementOn(input, domain);
 }
 
-/// The stamps to store. The result is S_FALSE when some are out of reach.
+/// The present stamps, in the order of "_ModifiersTS". When some cannot be read, the result in
+/// `dependencies` becomes S_FALSE.
 KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   KIVRawCollint stamps;
-  // the feature was updated for another reason than its target
-  if (FAILED(dependencies.result)) return stamps;
+  if (FAILED(dependencies.result)) return stamps;  // the target is not loaded or has gone
   dependencies.CountRelayAsModifier();
   if (dependencies.modifiers) {
     for (const KIVBaseUnknown_var& modifier : *dependencies.modifiers) {
@@ -173,15 +178,16 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
     stamps.Append(input->GetUpdateStamp());
   } else if (input || KIVIProduct_var(dependencies.relay)) {
     dependencies.result = S_FALSE;
-    // the lower publication or connector cannot reach its own target
+    // The relay cannot reach its own target, so all stored stamps stay. With new ones, a move that
+    // the relay has missed would count as seen.
     if (input) stamps.RemoveAll();
   }
   return stamps;
 }
 
-/// Whether the feature has seen the last change of its target. A publication can point at another
-/// publication. While the final target is not loaded, such a publication can be up to date although
-/// its users have missed a change.
+/// A relay can be a publication of another publication, and so on. Tells whether the last of them
+/// reaches its target. While it does not, `relay` can be up to date although the target has
+/// changed.
 KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObject_var& relay) {
   const KIVIPrsLateDependencies_var watcher = relay;
   auto* const lower = KIVDownCast<KIVPrdRelayUserUpdate>(watcher.Get());
@@ -235,44 +241,54 @@ HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp
 // Watching
 
 void KIVPrdRelayUserUpdate::InitForUpdate() {
-  m_isReliedOn = true;
   const std::uint64_t replays = KIVSpecCountReplays();
   const bool isReplayed = std::exchange(m_seenReplays, replays) != replays;
-  if (!m_isUpdInited || m_isPartlyAway || m_hasLostTarget || isReplayed) {
-    const bool isCompared = StartWatch(AskDependencies());
-    if (!isCompared || !m_isListSynchro || !std::exchange(m_hasToldUsers, false)) return;
-    if (isReplayed || KIVSpecGetUndoRedoMode() != 0) return;
-    const KIVSpecUpkeepScope noChange;
-    SetUpToDate(0);  // an undo brings the lost target back; any other target may have other stamps
-  }
+  if (m_watch == Watch::Complete && !isReplayed) return;
+  ManageUpdate(AskDependencies());
+  if (m_target != Target::Seen || !std::exchange(m_hasToldUsers, false)) return;
+  // The stamps differed or the target was lost, and now they are the same. After an undo, the
+  // feature is up to date again. Otherwise this may be another target with equal stamps.
+  if (isReplayed || KIVSpecGetUndoRedoMode() != 0) return;
+  const KIVSpecUpkeepScope nothingToSave;
+  SetUpToDate(0);
 }
 
-bool KIVPrdRelayUserUpdate::StartWatch(Dependencies dependencies) {
+void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies) {
   const PrdPathWalk walk(this);
-  const bool canCompare = SUCCEEDED(dependencies.result);
-  m_hasLostTarget = !canCompare && HasLostTarget();
-  if (canCompare) {
-    ManageUpdate(std::move(dependencies));
-  } else {
-    m_isListSynchro = !m_hasLostTarget;  // nothing to compare with; the next test asks again
+  KIVRawCollint known;
+  (void)GetStamps(known, 0);  // fails only to create
+  bool isComplete = SUCCEEDED(dependencies.result);
+  m_target = isComplete ? Target::Seen : HasLostTarget() ? Target::Lost : Target::Away;
+  if (isComplete && !(known.IsEmpty() && dependencies.IsEmpty())) {
+    dependencies.CountRelayAsModifier();
+    isComplete = dependencies.modifiers && WatchModifiers(*dependencies.modifiers, known);
+    if (dependencies.relay) isComplete &= WatchRelay(dependencies, known);
   }
-  return canCompare;
+  if (!isComplete || m_target > Target::Changed) {
+    m_watch = std::clamp(m_watch, Watch::Ended, Watch::ToRenew);
+    return;
+  }
+  if (m_watch < Watch::ToRenew) {
+    // An undo ends the watch, since it may remove a modifier. The next question starts it again.
+    const KIVSpecUpkeepScope noUndoStep;  // a question may start the watch
+    PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
+  }
+  m_watch = Watch::Complete;
 }
 
 void KIVPrdRelayUserUpdate::ResetForUpdate() {
   KIVSpecRemoveAllINs(this);
-  m_isUpdInited = false;
+  SetUpdInited(0);
 }
 
 void KIVPrdRelayUserUpdate::RenewWatch() {
-  if (!m_isUpdInited) return;
-  ReinitOnSoft();
+  if (GetUpdInited()) ReinitOnSoft();
 }
 
 void KIVPrdRelayUserUpdate::WatchAgain() {
-  if (!m_isReliedOn) return;
-  ResetForUpdate();  // the watched products may have been replaced
-  // objects that use this one may have been updated meanwhile
+  if (m_watch == Watch::Never) return;
+  ResetForUpdate();  // the new path may lead through other products
+  // IsUpToDate tells the users of the feature only once, and they may have been updated since.
   if (!IsUpToDate(nullptr)) KIVSpecMarkObservers(this);
 }
 
@@ -292,11 +308,10 @@ bool KIVPrdRelayUserUpdate::KnowsTarget() {
 }
 
 void KIVPrdRelayUserUpdate::WatchFirst() {
-  m_isReliedOn = true;
   m_seenReplays = KIVSpecCountReplays();
   Dependencies present = AskDependencies();
   KeepStamps(present);
-  StartWatch(std::move(present));
+  ManageUpdate(std::move(present));
 }
 
 void KIVPrdRelayUserUpdate::TellOutOfDate() {
@@ -314,7 +329,7 @@ void KIVPrdRelayUserUpdate::ReinitOnSoft() {
   InitForUpdate();
 }
 
-void KIVPrdRelayUserUpdate::ResetUpdateCache(int initialised) { m_isUpdInited = initialised; }
+void KIVPrdRelayUserUpdate::ResetUpdateCache(int initialised) { SetUpdInited(initialised); }
 
 HRESULT KIVPrdRelayUserUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
                                               KIVBaseUnknown_var& relay, int& index) {
@@ -360,18 +375,6 @@ KIVPrdRelayUserUpdate::Dependencies KIVPrdRelayUserUpdate::AskDependencies() {
   return dependencies;
 }
 
-void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies) {
-  KIVRawCollint known;
-  (void)GetStamps(known, 0);  // fails only to create
-  m_isListSynchro = true;
-  if (known.IsEmpty() && dependencies.IsEmpty()) return MarkWatching();
-
-  dependencies.CountRelayAsModifier();
-  bool isComplete = dependencies.modifiers && WatchModifiers(*dependencies.modifiers, known);
-  if (dependencies.relay) isComplete &= WatchRelay(dependencies, known);
-  if (isComplete) MarkWatching();
-}
-
 // This and the next compare with the known stamps on their way, and answer false when something is
 // out of reach.
 bool KIVPrdRelayUserUpdate::WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers,
@@ -381,7 +384,7 @@ bool KIVPrdRelayUserUpdate::WatchModifiers(const KIVListValKIVBaseUnknown_var& m
     const int stamp = i <= known.Size() ? known[i] : kUnknownStamp;
     unsigned char matched = 0, bound = 1;
     const HRESULT result = BindToRelay(modifiers[i], stamp, /*bind=*/1, matched, bound);
-    if (FAILED(result) || !matched) m_isListSynchro = false;
+    if (FAILED(result) || !matched) m_target = Target::Changed;
     if (!bound) allBound = false;
   }
   return allBound;
@@ -394,7 +397,7 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
     const KIVIVirtualLink_var link(this);
     KIVPrsVirtualLinkState state = KIVVirtualLinkNoPath;
     if (link && (FAILED(link->GetState(state)) || state != KIVVirtualLinkResolved)) {
-      m_isListSynchro = false;
+      m_target = Target::Changed;
     }
     return true;
   }
@@ -403,39 +406,40 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
   const KIVISpecObject_var input = InputOf(relay);
   if (!input) return false;
   const Target target = dependencies.isTargetSeen ? Target::Seen : TargetOf(input);
-  // Ask IsUpToDate before registering. The first question can put the observers of `input` out of
-  // date, and an undo would not take that back.
+  // Ask IsUpToDate before AddINObject. The first question can put the observers of `input` out of
+  // date, and no undo would take that back.
   const bool isInputUpToDate = target == Target::Seen && input->IsUpToDate();
   AddINObject(input);
-  if (target == Target::Lost) {
-    m_hasLostTarget = true;
-    m_isListSynchro = false;
-  }
+  if (target == Target::Lost) m_target = Target::Lost;
   if (target != Target::Seen) return false;
   if (!isInputUpToDate || (!known.IsEmpty() && known[known.Size()] != input->GetUpdateStamp())) {
-    m_isListSynchro = false;
+    m_target = Target::Changed;
   }
   return true;
 }
 
-/// Notes that the feature watches its modifiers. An undo ends the watch, since it may remove one of
-/// them. The feature then starts again.
-void KIVPrdRelayUserUpdate::MarkWatching() {
-  if (!m_isUpdInited) {
-    const KIVSpecUpkeepScope noUndoStep;  // a question may start it
-    PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
-  }
-  m_isUpdInited = true;
-  m_isPartlyAway = false;
+unsigned char KIVPrdRelayUserUpdate::GetUpdInited() { return m_watch >= Watch::ToRenew; }
+
+void KIVPrdRelayUserUpdate::SetUpdInited(unsigned char on) {
+  m_watch = on ? Watch::ToRenew : std::min(m_watch, Watch::Ended);
 }
 
-unsigned char KIVPrdRelayUserUpdate::GetUpdInited() { return m_isUpdInited; }
+unsigned char KIVPrdRelayUserUpdate::GetListSynchro() {
+  return m_target == Target::Seen || m_target == Target::Away;
+}
 
-void KIVPrdRelayUserUpdate::SetUpdInited(unsigned char on) { m_isUpdInited = on; }
+void KIVPrdRelayUserUpdate::SetListSynchro(unsigned char on) {
+  m_target = on ? Target::Seen : Target::Changed;
+  if (on) m_hasToldUsers = false;
+}
 
-unsigned char KIVPrdRelayUserUpdate::GetListSynchro() { return m_isListSynchro; }
-
-void KIVPrdRelayUserUpdate::SetListSynchro(unsigned char on) { m_isListSynchro = on; }
+void KIVPrdRelayUserUpdate::CheckState() const {
+#ifndef NDEBUG
+  KIV_ASSERT(m_watch != Watch::Never || m_target == Target::Seen);
+  KIV_ASSERT(m_watch != Watch::Complete || m_target <= Target::Changed);
+  KIV_ASSERT(m_target != Target::Seen || !m_hasToldUsers);
+#endif
+}
 
 // KIVIPrsLateDependencies
 
@@ -472,8 +476,8 @@ HRESULT KIVPrdRelayUserUpdate::GetKnownDependenciesStamps(KIVRawCollint& stamps)
 }
 
 HRESULT KIVPrdRelayUserUpdate::GetDependenciesStatus(KIVPrsLateDependenciesStatus& status) {
-  status = !m_isUpdInited    ? PrsDepNotInitialised
-           : m_isListSynchro ? PrsDepSynchronised
-                             : PrsDepNotSynchronised;
+  status = !GetUpdInited()    ? PrsDepNotInitialised
+           : GetListSynchro() ? PrsDepSynchronised
+                              : PrsDepNotSynchronised;
   return S_OK;
 }

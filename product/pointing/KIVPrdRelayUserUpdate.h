@@ -7,18 +7,22 @@
 KIV_DECLARE(KIVPrdRelayUserUpdate)
 
 /// Base of the features that go out of date when products move: links, inputs and publications. A
-/// derived class names these products (the modifiers) and the one through which it sees them (the
-/// relay); this class watches them. At each update it stores their stamps in "_ModifiersTS": one
-/// for each modifier, then that of the relay's reference. So a move made while the feature was not
-/// loaded is noticed too. A relay that is an instance also counts as the last modifier.
+/// derived class names two things. The modifiers are the products on the path to its target. The
+/// relay is what the path ends at: a product, a publication or a connector.
+///
+/// The feature watches them, and notices each move and each new result. It also notices those that
+/// it has missed, for instance because its document was closed: each update stores the time stamps
+/// of all modifiers and then that of the relay in "_ModifiersTS", and the first question after an
+/// open compares them. A relay that is an instance counts as the last modifier too.
 ///
 /// A derived class ties itself to KIVISpecObject, KIVISpecUpdate and KIVIPrsLateDependencies.
 class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLateDependencies {
   KIV_CLASS(KIVPrdRelayUserUpdate)
 
  public:
-  /// Also compares the stored stamps, unless the update test is off. A difference marks the users,
-  /// but not the feature itself, which is up to date again when an undo ends the difference.
+  /// Also compares the stored stamps, unless the update test is off. When they differ, the objects
+  /// that use the feature are marked out of date, but not the feature itself. So it is up to date
+  /// again when an undo ends the difference.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
   /// Makes the list, which the caller deletes.
@@ -33,9 +37,9 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   virtual HRESULT GetStamps(KIVRawCollint& stamps, int create);
   virtual HRESULT SetStamps(const KIVRawCollint& stamps);
 
-  /// Starts or ends the watch on a modifier's position. `matched`: the position still has the known
-  /// stamp (-1 matches any). `bound` is 0 for an instance whose position is not loaded, and that
-  /// has to be tried again. E_INVALIDARG when `product` is no product.
+  /// Starts or ends the watch on a modifier's position. `matched` tells whether the position still
+  /// has the known stamp; -1 matches any. `bound` is 0 for an instance whose position is not
+  /// loaded: call it again later. E_INVALIDARG when `product` is no product.
   virtual HRESULT BindToRelay(KIVBaseUnknown* product, int knownStamp, unsigned char bind,
                               unsigned char& matched, unsigned char& bound);
 
@@ -56,9 +60,9 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// nothing when the feature watches none.
   void RenewWatch();
 
-  /// Call it when the feature has another path to its target. If it has watched the products on the
-  /// old path, it watches those on the new one. It goes out of date when the target is not the same
-  /// as at its last update. The objects that use the feature are told, since they do not ask.
+  /// Call it when the feature has another path. If anybody has asked whether it is up to date, it
+  /// watches the products on the new path. When the stamps there are not the stored ones, it is out
+  /// of date, and the objects that use it are marked.
   void WatchAgain();
   /// Does the same for the copies of the feature, when it is of a class that watches.
   static void LetCopiesWatchAgain(const KIVISpecObject_var& feature);
@@ -66,8 +70,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// Call it when the feature gets its first target. The target counts as up to date.
   void WatchFirst();
 
-  /// Watch again after a modifier became rigid, which also puts the feature out of date, or
-  /// flexible.
+  /// Watch again after a modifier became rigid or flexible. The first also puts the feature out of
+  /// date.
   void ReinitOnRigid();
   void ReinitOnSoft();
 
@@ -76,7 +80,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
     return TargetOf(publication) == Target::Lost;
   }
 
-  /// Sets whether the feature counts as watching, as undo does.
+  /// For KIVPrdUndoUpdateCache: sets whether the feature counts as watching.
   void ResetUpdateCache(int initialised);
 
   /// Switch the comparison of stamps for the whole session; it starts on.
@@ -104,7 +108,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// back. The feature then stays out of date, also after an update.
   virtual bool HasLostTarget() { return false; }
 
-  /// Whether stamps of a target are stored, maybe of a former one.
+  /// Whether stamps are stored, from the present target or from a former one.
   bool KnowsTarget();
 
   /// Puts the feature out of date. Its users are told even when it was out of date before.
@@ -112,28 +116,41 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
 
  private:
   struct Dependencies;
-  enum class Target { Seen, Away, Lost };
+
+  /// Which of the modifiers are watched.
+  enum class Watch {
+    Never,     ///< Nobody has asked whether the feature is up to date, so nobody has to be told.
+    Ended,     ///< None. The next question starts again.
+    ToRenew,   ///< Some, maybe: others were out of reach. The next question starts again.
+    Complete,  ///< All. Each tells when it moves, so a question compares nothing.
+  };
+
+  /// What the latest look at the target has found.
+  enum class Target {
+    Seen,     ///< It is as at the last update.
+    Changed,  ///< It has a new result, or a modifier has moved.
+    Away,     ///< It is not loaded or switched off, and counts as unchanged.
+    Lost,     ///< It was removed. No update helps.
+  };
 
   Dependencies AskDependencies();
-  /// False when the target is not loaded. Nothing is compared then.
-  bool StartWatch(Dependencies dependencies);
+  /// Watches the modifiers and the relay, and compares their stamps with the stored ones.
   void ManageUpdate(Dependencies dependencies);
   bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known);
   bool WatchRelay(const Dependencies& dependencies, const KIVRawCollint& known);
-  void MarkWatching();
   void UpdateRelay(const KIVBaseUnknown_var& domain);
   /// Stores what the feature is up to date with.
   void KeepStamps(Dependencies& dependencies);
   KIVRawCollint CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
   static Target TargetOf(const KIVISpecObject_var& relay);
+  /// Throws for a state that cannot be, in debug builds.
+  void CheckState() const;
 
-  std::uint64_t m_seenReplays = 0;  ///< KIVSpecCountReplays, when it was last asked.
-  bool m_isUpdInited = false;
-  bool m_isReliedOn = false;  ///< Somebody has asked, and counts on being told from then on.
-  bool m_isListSynchro = false;
-  bool m_hasToldUsers = false;  ///< That the stamps differ.
-  bool m_hasLostTarget = false;
-  bool m_isPartlyAway = false;  ///< At the latest update. What is back has to be compared.
-  bool m_isAtRelay = false;     ///< Updates or asks it, which may lead back here.
+  Watch m_watch = Watch::Never;
+  Target m_target = Target::Seen;
+  /// Those who use the feature know that it is out of date, though it has no mark itself.
+  bool m_hasToldUsers = false;
+  bool m_isAtRelay = false;         ///< Updates or asks the relay, which may lead back here.
+  std::uint64_t m_seenReplays = 0;  ///< KIVSpecCountReplays at the latest question.
 };
