@@ -11,6 +11,7 @@
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
+#include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdVirtualRepAssociation.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdHash.h"
@@ -25,7 +26,7 @@ auto& Table() { return KIVSessionState<VirtualReps>().byProduct; }
 
 void ShowOwnRep(const KIVIProduct_var& product) {
   if (!PrdActiveRepOf(product)) return;
-  PrdActivateChosenRep(product);
+  (void)KIVProductExtCalls_var(product)->ActivateChosenRep();
   if (const KIVIModelEvents_var events = product) {
     events->Dispatch(KIVModify(product->GetImpl(), IID_KIVBaseUnknown, 1));
   }
@@ -65,16 +66,6 @@ KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
                                   const KIVISpecAttrAccess_var& storedBag) {
   return PrdPresentRepName(bag,
                            KIVPrdRealPrivateServices::GetShapeNamePersistActivation(storedBag));
-}
-
-KIVIPrdRepresentation_var PrdActivateChosenRep(const KIVIProduct_var& product) {
-  const KIVIProductRep_var bag = PrdMainBagOf(product);
-  if (!bag) return nullptr;
-  const KIVUnicodeString chosen = PrdChosenRepName(bag, PrdMainBagFeatureOf(product));
-  KIVIPrdRepresentation_var found;
-  const bool isFound = !chosen.IsEmpty() && bag->GetRep(chosen, found, /*fallback=*/0) != 0;
-  (void)bag->SetActiveRep(isFound ? chosen : KIVUnicodeString("Default"));
-  return PrdActiveRepOf(product);
 }
 
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product) {

@@ -32,9 +32,5 @@ KIVUnicodeString PrdPresentRepName(const KIVIProductRep_var& bag, const KIVUnico
 KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
                                   const KIVISpecAttrAccess_var& storedBag);
 
-/// Activates the representation that the document stores as the choice, or else the default one.
-/// Empty when there is none.
-KIVIPrdRepresentation_var PrdActivateChosenRep(const KIVIProduct_var& product);
-
 /// Removes the virtual representation of the product. False when there was none.
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product);

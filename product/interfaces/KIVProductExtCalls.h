@@ -65,6 +65,10 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// record.
   virtual void ShowAsOnOpen() = 0;
 
+  /// Activates the representation that the document stores as the choice, or else the default one.
+  /// A scene that has chosen nothing follows. Empty when there is none.
+  virtual KIVIPrdRepresentation_var ActivateChosenRep() = 0;
+
   /// The settings can delay shapes until the user wants to see them. Shows these shapes, unless
   /// something else was chosen meanwhile. Waits until a shape is loaded, but not with `atOnce`,
   /// when the caller is about to load them.

@@ -33,7 +33,7 @@ KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
   const bool isVirtual = KIVPrdDevelFlags::VirtualRep() && !product->GetReferenceProduct();
   if (!isVirtual && !representation->IsNull()) return representation;
 
-  representation = PrdActivateChosenRep(product);
+  representation = KIVProductExtCalls_var(product)->ActivateChosenRep();
   if (isVirtual) KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
   return representation;
 }

@@ -211,6 +211,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void SettleShapes() override;
   void RestoreShownShapes(const PrdShownShapes& shapes, bool isOfScene) override;
   void ShowAsOnOpen() override;
+  KIVIPrdRepresentation_var ActivateChosenRep() override;
   void ShowPutOffShapes(unsigned char atOnce) override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
   HRESULT ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) override;

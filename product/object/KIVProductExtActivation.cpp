@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -102,7 +103,7 @@ void KIVProductExt::TurnFromPictureToPart() {
   const auto view = KIVI3DGeoVisu_var::Existing(this);
   if (!view || !view->GiveRep() || !PrdForgetVirtualRep(this)) return;
   i_ConnectRep(picture, this, /*connect=*/0, /*activate=*/1, 1);
-  i_ConnectRep(PrdActivateChosenRep(this), this, /*connect=*/1, /*activate=*/1, 0);
+  i_ConnectRep(ActivateChosenRep(), this, /*connect=*/1, /*activate=*/1, 0);
   KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
 }
 
@@ -265,6 +266,17 @@ void KIVProductExt::ReinitShapeActivation(bool atOnce) {
     if (bag) (void)bag->GetActiveRep(active);
     m_shapeStatus = active ? PrdShapeActive : PrdShapeInactive;
   }
+}
+
+KIVIPrdRepresentation_var KIVProductExt::ActivateChosenRep() {
+  const KIVScopedValue<bool> itself(m_isBehindScene, !HasChoiceOfScene());
+  const KIVIProductRep_var bag = PrdMainBagOf(this);
+  if (!bag) return nullptr;
+  const KIVUnicodeString chosen = PrdChosenRepName(bag, MainBagFeature());
+  KIVIPrdRepresentation_var found;
+  const bool isFound = !chosen.IsEmpty() && bag->GetRep(chosen, found, /*fallback=*/0) != 0;
+  (void)bag->SetActiveRep(isFound ? chosen : KIVUnicodeString("Default"));
+  return PrdActiveRepOf(this);
 }
 
 void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
