@@ -120,7 +120,8 @@ void PrdGraphDisplay::NoteAdded(const KIVIProduct_var& father, const KIVIProduct
 void PrdGraphDisplay::NoteReused(const KIVIProduct_var& instance) { m_reused.push_back(instance); }
 
 void PrdGraphDisplay::RecordForUndo() {
-  const KIVSpecUpkeepScope noStepOfItsOwn;  // a merge may have found all as it should be
+  // A merge that changes nothing leaves only this record, which must not be a step of undo.
+  const KIVSpecUpkeepScope noUndoStep;
   if (m_documentRoot) PrdRecordForUndo<BuildRecord>(m_documentRoot, m_documentRoot, m_filled);
 }
 

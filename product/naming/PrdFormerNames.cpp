@@ -32,7 +32,8 @@ struct LatestRename {
   KIVUnicodeString before;
 };
 
-/// The name of a component; that of a publication behind a colon, which no name holds.
+/// The key of a name. A component and a publication can have the same name, so the key of a
+/// publication starts with a colon, which no name contains.
 KIVUnicodeString KeyOf(PrdNamed kind, const KIVUnicodeString& name) {
   return kind == PrdNamed::Component || name.IsEmpty() ? name : ":" + name;
 }
@@ -41,7 +42,8 @@ KIVUnicodeString NameIn(const KIVUnicodeString& key) {
   return key.View().starts_with(u':') ? KIVUnicodeString(key.View().substr(1)) : key;
 }
 
-// Keys: a name with its kind, as in a step of a path. "Components:Bolt.1" or "Publication:Head".
+// The attribute "_Renames" stores a key like the step of a path: "Components:Bolt.1" or
+// "Publication:Head".
 
 constexpr std::u16string_view kComponentStep = u"Components:";
 
@@ -336,7 +338,7 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
   return renames;
 }
 
-/// While the document has no file, no other one can know a name.
+/// Notes a new name, unless the document has no file yet. No other document knows its names then.
 bool Note(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
           const KIVUnicodeString& before, const KIVUnicodeString& name) {
   const KIVDocument* const document = PrdDocumentOf(reference);
@@ -345,7 +347,8 @@ bool Note(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown*
   return names && names->Note(object, KeyOf(kind, before), KeyOf(kind, name));
 }
 
-/// The document may have been saved between a rename and its undo, also for the first time.
+/// Undo record of a rename. The document can be saved before the undo, which then gives the object
+/// another name than the file tells.
 class NameGivenAgain final : public KIVSpecModification {
  public:
   NameGivenAgain(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,

@@ -334,7 +334,8 @@ KIVIPrdRepresentation_var KIVProductExt::GetAndSetRep(const KIVUnicodeString& na
 }
 
 void KIVProductExt::RecordRepChange() {
-  const KIVSpecUpkeepScope noUndoStep;  // for a refusal; a change is written, and makes one
+  // A refused change leaves only this record, which must not be a step of undo.
+  const KIVSpecUpkeepScope noUndoStep;
   const KIVIProduct_var reference = GetReferenceProduct();
   PrdRecordForUndo<ShapesRecord>(reference, reference);
 }

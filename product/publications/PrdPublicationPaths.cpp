@@ -254,7 +254,8 @@ KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicode
   bool isChanged = false;
   const auto respell = [&](PrdNamed kind, KIVUnicodeString& name) {
     const KIVIProduct_var holder = product == from ? from->GetReferenceProduct() : product;
-    if (!holder || !holder->GetReferenceProduct()) return;  // its document tells who has a name
+    // Only the document of the reference tells who has which name.
+    if (!holder || !holder->GetReferenceProduct()) return;
     const KIVUnicodeString wanted = isStored ? PrdPresentName(holder, kind, name) : name;
     const KIVUnicodeString spelled = PrdNameMeantToday(holder, kind, wanted);
     isChanged |= spelled != name;
