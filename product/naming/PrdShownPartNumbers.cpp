@@ -31,15 +31,6 @@ std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly) {
   return parts;
 }
 
-std::vector<KIVDocument*> PrdListUsersOfShownPart(const KIVUnicodeString& partNumber) {
-  std::vector<KIVDocument*> users;
-  if (!AnyIsOnlyShown()) return users;
-  for (const KIVUnicodeString& path : KIVVisualizationFile::FindParts(partNumber)) {
-    for (KIVDocument* const user : KIVListWaitingFor(path)) users.push_back(user);
-  }
-  return users;
-}
-
 KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
                                   const KIVUnicodeString& except) {
   if (!AnyIsOnlyShown()) return {};

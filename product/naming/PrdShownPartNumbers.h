@@ -19,9 +19,6 @@ struct PrdShownPart {
 /// The shown parts that are components of the assembly itself.
 std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly);
 
-/// The documents with a component whose part is only shown and has the number.
-std::vector<KIVDocument*> PrdListUsersOfShownPart(const KIVUnicodeString& partNumber);
-
 /// The path of a shown part that has the number, in the document of the server or in a document
 /// that it includes. Empty when there is none. The part with the path `except` does not count.
 KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,

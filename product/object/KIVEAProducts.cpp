@@ -11,6 +11,7 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVVariant.h"
 #include "product/documents/KIVPrdDocServices.h"
@@ -38,7 +39,6 @@
 #include "product/naming/KIVNameConflictError.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
-#include "product/naming/PrdShownPartNumbers.h"
 #include "product/object/PrdExchangeCheck.h"
 #include "product/pointing/PrdFormulas.h"
 #include "product/publications/PrdPublicationImpacts.h"
@@ -245,14 +245,17 @@ KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
   return others;
 }
 
-/// Products that were found below some others. The value is the product from which the search came.
-using ReachedFrom = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
+/// What is used below some products.
+struct Contents {
+  /// The value is the product below which the reference was found first.
+  std::unordered_map<KIVIProduct_var, KIVIProduct_var> references;
+  /// The paths of documents that are closed. With the cache on, these are those of most parts.
+  std::unordered_set<KIVUnicodeString> closed;
+};
 
 /// What happens to the references below some components when these components are removed.
 struct Departure {
-  /// References that the rest of the structure still uses. The value is the assembly that uses
-  /// them.
-  ReachedFrom staying;
+  Contents staying;  ///< The rest of the structure still uses them.
   std::unordered_set<KIVIProduct_var> going;
 };
 
@@ -274,37 +277,41 @@ Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
     if (std::any_of(gone.begin(), gone.end(), showsIt)) roots.push_back(root);
   }
 
-  const auto collect = [&](const KIVIProduct_var& top, ReachedFrom& references) {
-    if (!references.try_emplace(top, top).second) return;
+  const auto collect = [&](const KIVIProduct_var& top, Contents& contents) {
+    if (!contents.references.try_emplace(top, top).second) return;
     for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
       const KIVIProduct_var assembly = std::move(open.back());
       open.pop_back();
       for (const KIVIProduct_var component : PrdAllComponentsOf(assembly)) {
         if (gone.contains(component)) continue;
         const KIVIProduct_var below = component->GetReferenceProduct();
-        if (below && references.try_emplace(below, top).second) open.push_back(below);
+        if (!below) {
+          contents.closed.insert(KIVPrdReferencePath(KIVISpecObject_var(component)));
+        } else if (contents.references.try_emplace(below, top).second) {
+          open.push_back(below);
+        }
       }
     }
   };
   Departure departure;
   for (const KIVIProduct_var& root : roots) collect(root, departure.staying);
-  ReachedFrom old;
+  Contents old;
   collect(leaving[1]->GetReferenceProduct(), old);
-  for (const auto& [reference, top] : old) {
-    if (!departure.staying.contains(reference)) departure.going.insert(reference);
+  for (const auto& [reference, top] : old.references) {
+    if (!departure.staying.references.contains(reference)) departure.going.insert(reference);
   }
   return departure;
 }
 
 /// Whether the product that has the part number goes, too. With the cache on, that can be a closed
-/// part. Only the assemblies that show it are known then.
+/// part.
 bool BecomesFree(KIVNameConflictError& conflict, const Departure& departure) {
   if (const auto holder = KIVIAlias_var::Adopt(conflict.GetExistingProduct())) {
     return departure.going.contains(holder);
   }
-  const auto assemblies = PrdListUsersOfShownPart(conflict.GetConflictualName());
-  return !assemblies.empty() && std::ranges::none_of(assemblies, [&](KIVDocument* assembly) {
-    return departure.staying.contains(PrdGiveDocRootProduct(assembly));
+  const auto closed = KIVVisualizationFile::FindParts(conflict.GetConflictualName());
+  return !closed.empty() && std::ranges::none_of(closed, [&](const KIVUnicodeString& path) {
+    return departure.staying.closed.contains(path);
   });
 }
 
@@ -339,9 +346,9 @@ HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
     if (const KIVNameConflictError_var conflict = error; conflict && old->GetReferenceProduct()) {
       if (!departure) departure = DepartureOf(leaving);
       if (ConflictsOnlyWithLeaving(error, *departure)) continue;
-      const auto user =
-          departure->staying.find(KIVIAlias_var::Adopt(conflict->GetExistingProduct()));
-      if (user != departure->staying.end()) {
+      const auto& staying = departure->staying.references;
+      const auto user = staying.find(KIVIAlias_var::Adopt(conflict->GetExistingProduct()));
+      if (user != staying.end()) {
         conflict->TellWhere(PrdDocumentOf(user->first)->StorageName(), PrdDocumentOf(user->second));
       }
     }

@@ -16,13 +16,13 @@
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
-#include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/loading/tests/Loading.h"
+#include "product/model/PrdRoots.h"
 #include "product/view/KIVAsmGraphAnd3DWindow.h"
 #include "product/view/PrdViews.h"
 
@@ -247,23 +247,32 @@ TEST_F(Cache, AQuestionInTheMiddleOfAnUnloadLeavesNoHole) {
 
 TEST_F(Cache, AnAssemblyMakesRoomForItsNextVersionWithPartsOfTheSameNumbers) {
   const TemporaryFolder later;
-  const TestAssembly next("Pump");
-  const TestPart newBolt("Bolt");
-  next.Add(next.Root(), newBolt);
+  const TestAssembly next("Frame");
+  const TestPart newNut("Nut");
+  next.Add(next.Root(), newNut);
   next.Save(later);
+  CloseAllDocuments();
+  Open();
+  const TestPart nut("Nut");
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");  // in the file of the line
+  line.Add(frame, nut);
+  line.Add(line.Root(), frame);
+  line.Save(folder);
+  CloseAllDocuments();
+
   OpenWithCache();
+  TestAssembly::Open(next.Path());
   const auto replace = [&](short allInstances) {
     KIVIAProduct_var successor;
     return KIVIAProducts_var(line.Root())
-        ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")), KIVIAProduct_var(next.Root()),
+        ->ReplaceProduct(KIVIAProduct_var(line.Find("Frame.1")), KIVIAProduct_var(next.Root()),
                          allInstances, successor.Out());
   };
-  const HRESULT refused = KIVPrdDocServices::IsInsertPossible(line.Root(), newBolt.Root(), 0);
+  const HRESULT refused = replace(0);  // the other frame stays
   EXPECT_THAT(KIVError::KIVGetLastError(refused)->GetNLSMessage().ConvertToChar(),
-              testing::HasSubstr("The other one is in Bolt.KIVPart"));
-  EXPECT_EQ(ErrorKeyOf(replace(0)), "ProductERR_34") << "the other pump stays";
+              testing::HasSubstr("The other one is in Nut.KIVPart"));
   Must(replace(-1));
-  EXPECT_EQ(line.Find("Pump.2/Bolt.1")->GetReferenceProduct(), newBolt.Root());
+  EXPECT_EQ(KIVPrdReferencePath(line.Find("Frame.2/Nut.1")), newNut.Path());
 }
 
 TEST_F(Cache, AComponentWithAWindowOfItsOwnIsReplacedInAllWindows) {
