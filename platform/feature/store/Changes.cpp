@@ -459,7 +459,9 @@ class IdChange final : public Change {
     // an undo or redo they may mean the identity, and look for the feature that has it.
     if (KIVSpecGetUndoRedoMode()) ReleaseForeignPointers(feature);
     if (other && other != &feature) ReleaseForeignPointers(*other);
-    ExchangeIds(feature, m_id);
+    const KIVFeatureId formerOfOther = other ? other->id : KIVFeatureId();
+    ExchangeIds(feature, m_id, m_ofOther.number ? m_ofOther : former);
+    m_ofOther = formerOfOther;
     m_id = former;
     for (Feature* const renamed : {&feature, other}) {
       if (!renamed) continue;
@@ -483,6 +485,9 @@ class IdChange final : public Change {
   }
 
   KIVFeatureId m_id;
+  /// Of the feature that gave up its number. An identity from another document has the same number
+  /// as one of this document by chance.
+  KIVFeatureId m_ofOther;
 };
 
 class NameChange final : public Change {

@@ -142,7 +142,7 @@ void Number(Feature& feature) {
   Enlist(feature);
 }
 
-void ExchangeIds(Feature& feature, KIVFeatureId id) {
+void ExchangeIds(Feature& feature, KIVFeatureId id, KIVFeatureId ofOther) {
   Store& store = *StoreOf(feature);
   const KIVFeatureId former = feature.id;
   if (former == id) return;
@@ -154,7 +154,7 @@ void ExchangeIds(Feature& feature, KIVFeatureId id) {
   Enlist(feature);
   if (other) {
     feature.isInFile |= other->isInFile;
-    other->id = former;
+    other->id = ofOther;
     Enlist(*other);
   }
   store.nextNumber = std::max(store.nextNumber, id.number + 1);

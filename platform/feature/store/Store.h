@@ -97,9 +97,9 @@ HeldList AllFeaturesOf(const Store& store);
 
 /// Gives it a number, unless it has one; its fathers first.
 void Number(Feature& feature);
-/// Gives the feature that identity. The feature of its document that has had it so far gets the
-/// former one.
-void ExchangeIds(Feature& feature, KIVFeatureId id);
+/// Gives the feature that identity. The feature of its document that has had this number so far
+/// gets the other identity.
+void ExchangeIds(Feature& feature, KIVFeatureId id, KIVFeatureId ofOther);
 /// Enters a feature that has got its number into the lists of members, or takes it out.
 void Enlist(Feature& feature);
 void Unlist(Feature& feature);

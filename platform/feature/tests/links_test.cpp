@@ -421,6 +421,29 @@ TEST_F(Links, StayWithAFeatureThatWasACopyForAWhile) {
   }
 }
 
+TEST_F(Links, StayWithAFeatureWhoseIdentityComesFromAnotherDocumentAlsoAfterARedo) {
+  const Node source = NewAssembly(pumpDocument, "Source"),
+             clone = NewAssembly(lineDocument, "Clone");
+  for (int i = 0; i < 20; ++i) line.Add("ports", StartUp("Port"), "port");
+  const Node copy = pump1.At("children");
+  SetPlace(copy, 1);
+  // By chance, the last of these has the number of the copy in the other document.
+  for (Node port; !port || port.Id() < copy.Id();) {
+    clone.Add("ports", StartUp("Port"), "port");
+    port = source.Add("ports", StartUp("Port"), "port");
+  }
+  const Node target = clone.At("ports", clone.Size("ports"));
+  lineDocument->AddDocForUndo(boltDocument);
+  Do([&] {
+    KIVSpecTakeIdentities(clone, source);
+    ASSERT_EQ(target.Id(), source.At("ports", source.Size("ports")).Id());
+    ASSERT_OK(bolt.Put("one", target));
+  });
+  ASSERT_OK(lineDocument->Undo());
+  ASSERT_OK(lineDocument->Redo());
+  EXPECT_EQ(bolt.At("one"), target);
+}
+
 TEST_F(Links, WrittenAgainAsTheyAreStayWithThePlaceThatTheyName) {
   const Node inlet = pump.Add("ports", StartUp("Port"), "inlet");
   const Node appended = inlet->Instanciate("appended", ContainerOf(lineDocument));
