@@ -114,9 +114,12 @@ bool SharesReferences(const KIVIProduct_var& top) {
 HRESULT CheckPartNumberAbove(const KIVIProduct_var& reference) {
   const KIVHybridNameServer_var server = PrdPartNumberServerOf(reference);
   const KIVUnicodeString name = reference->GetPartNumber();
-  if (!PrdPartNumberCheck() || !server->FindRival(name, KIVIAlias_var(reference))) return S_OK;
-  return KIVError::KIVSetLastError(
-      KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, name));
+  if (!PrdPartNumberCheck()) return S_OK;
+  const auto rival = server->FindRival(name, KIVIAlias_var(reference));
+  if (!rival) return S_OK;
+  const auto error = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, name);
+  error->TellWhere(rival.file, PrdDocumentWithPartNumbers(rival.server));
+  return KIVError::KIVSetLastError(error);
 }
 
 /// A document of data management cannot point at a plain file, so the new document makes it one

@@ -6,7 +6,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
-#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIOsmExtendable.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVICkeParm.h"
@@ -100,14 +99,6 @@ HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* k
       PrdNewError<KIVInputError>("ProductERR_932", {reference->GetPartNumber()}));
 }
 
-/// The document whose part numbers the server holds.
-KIVDocument* DocumentOf(const KIVINameServer_var& server) {
-  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
-    if (PrdPartNumberServerOf(PrdGiveDocRootProduct(document)) == server) return document;
-  }
-  return nullptr;
-}
-
 /// Compares the part numbers in the inserted document with those in the receiving one and in all
 /// documents above it. A document that is in use there already has nothing new. Known part numbers
 /// do not show this: opening a file for an insertion joins its numbers too early. The pending error
@@ -129,7 +120,7 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
     if (!rival) return;
     const auto conflict = KIVNew<KIVNameConflictError>(
         "ProductERR_34", kPrdErrorCatalog, KIVIAlias_var(root), rival.product, alias, name);
-    conflict->TellWhere(rival.file, DocumentOf(rival.server));
+    conflict->TellWhere(rival.file, PrdDocumentWithPartNumbers(rival.server));
     conflict->SetPreviousError(conflicts);
     conflicts = conflict;
   };

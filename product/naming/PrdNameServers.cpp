@@ -1,10 +1,13 @@
 #include "product/naming/PrdNameServers.h"
 
+#include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVINameServerAccess.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdHandOver.h"
+#include "product/model/PrdRoots.h"
 
 KIVINameServer_var PrdNameServerOf(const KIVICollectionAlias_var& owner) {
   KIVINameServer_var server;
@@ -19,6 +22,13 @@ KIVICollectionAlias_var PrdPartNumbersOf(const KIVIProduct_var& product) {
 
 KIVINameServer_var PrdPartNumberServerOf(const KIVIProduct_var& product) {
   return PrdNameServerOf(PrdPartNumbersOf(product));
+}
+
+KIVDocument* PrdDocumentWithPartNumbers(const KIVINameServer_var& server) {
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    if (PrdPartNumberServerOf(PrdGiveDocRootProduct(document)) == server) return document;
+  }
+  return nullptr;
 }
 
 KIVIAlias_var PrdHolderOf(const KIVINameServer_var& server, const KIVUnicodeString& name) {

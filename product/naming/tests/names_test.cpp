@@ -341,7 +341,9 @@ TEST_F(TwoValves, AnAssemblyAboveRefusesTheSecond) {
   const KIVIProduct_var seal = pump.Add(pump.Root(), "Inner");
   seal->SetPartNumber("Seal");
   KIVIProduct_var root;
-  EXPECT_EQ(ErrorKeyOf(KIVIPrdReferenceDocStatus_var(seal)->Externalize(root)), "ProductERR_34");
+  const HRESULT refused = KIVIPrdReferenceDocStatus_var(seal)->Externalize(root);
+  EXPECT_THAT(KIVError::KIVGetLastError(refused)->GetNLSMessage().ConvertToChar(),
+              HasSubstr("named Seal another part number. The other one is in Line.KIVProduct"));
   EXPECT_FALSE(root);
 }
 
