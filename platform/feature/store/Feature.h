@@ -194,6 +194,9 @@ class Feature final : public KIVBaseUnknown {
   bool isInFile : 1 = false;   ///< Its file has it, or had another one of its identity.
   bool isBuried : 1 = false;   ///< See Bury.
   bool isNoted : 1 = false;    ///< Or one of its copies is; see KIVSpecCopies::Note.
+  /// It got a number once, or a copy below it, or an instance of these in any document. A copy that
+  /// only shows its element, as most in a view, has never been more.
+  bool wasNumbered : 1 = false;
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;

@@ -99,6 +99,20 @@ void RefreshBelow(const Feature& father) {
   }
 }
 
+/// The instances whose copies may have lost their element, or may be what others are made from. A
+/// view may show a million others, which are left alone.
+HeldList InstancesToVisit(const Feature& reference) {
+  HeldList found;
+  if (!reference.instances) return found;
+  const auto append = [&](Feature& instance) {
+    if (instance.wasNumbered) found.emplace_back(&instance);
+  };
+  reference.instances->alive.ForEach(append);
+  reference.instances->others.ForEach(append);
+  std::sort(found.begin(), found.end(), [](auto& a, auto& b) { return a->serial < b->serial; });
+  return found;
+}
+
 /// The features whose copies are being reattached, innermost first. One that is made from a copy
 /// below itself, as a file may say, would be reached again and again.
 struct UnderWay {
@@ -112,7 +126,7 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer);
 /// no visit: they lie below instances of `father`, which are visited themselves.
 void ReattachInstancesBelow(const Feature& father, const UnderWay& underWay) {
   for (const Held& copy : CopiesBelow(father)) {
-    for (const Held& instance : InstancesOf(*copy)) {
+    for (const Held& instance : InstancesToVisit(*copy)) {
       if (!instance->isCopy) ReattachUnlessUnderWay(*instance, &underWay);
     }
     ReattachInstancesBelow(*copy, underWay);
@@ -128,7 +142,7 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
     RefreshBelow(feature);
     ReattachInstancesBelow(feature, {feature, outer});
   }
-  for (const Held& instance : InstancesOf(feature)) ReattachUnlessUnderWay(*instance, outer);
+  for (const Held& instance : InstancesToVisit(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
 /// For a copy whose element has gone: gives it the one that has the identity now or, in an

@@ -73,6 +73,14 @@ void AppendUnnumberedCopies(const Feature& father, HeldList& list) {
   }
 }
 
+/// For `wasNumbered`.
+void NoteNumbered(Feature& feature) {
+  for (Feature* level = &feature; level && !level->wasNumbered; level = level->reference) {
+    level->wasNumbered = true;
+    if (level->isCopy && level->father) NoteNumbered(*level->father);
+  }
+}
+
 /// The feature may have a slot for that key already, when it was written while it was broken.
 const Key* Declared(const Feature& feature, const Key* former) {
   const Key& key = feature.type->KeyFor(former->name, former->kind, former->isList);
@@ -170,6 +178,7 @@ void ExchangeIds(Feature& feature, KIVFeatureId id, KIVFeatureId ofOther) {
 void Enlist(Feature& feature) {
   StoreOf(feature)->members.Insert(feature);
   feature.container->MembersLike(feature).Insert(feature);
+  NoteNumbered(feature);
 }
 
 void Unlist(Feature& feature) {
@@ -253,6 +262,7 @@ void SetReference(Feature& feature, Feature* reference) {
   feature.reference = reference;
   Blanks::NoteChange(feature);
   if (reference) ListAmongInstances(feature).Insert(feature);
+  if (reference && feature.wasNumbered) NoteNumbered(*reference);
   if (!feature.isStored || feature.isCopy) return;
   CountUse(feature, reference, 1);
   CountUse(feature, old, -1);
