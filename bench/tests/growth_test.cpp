@@ -548,7 +548,7 @@ struct Hall {
     for (int i = 0; i < 10; ++i) parts.emplace_back(Name("Part", i)).AddBox(1, 1, 1);
     for (int i = 0; i < cells; ++i) {
       const TestAssembly cell(Name("Cell", i));
-      for (const TestPart& part : parts) cell.Add(cell.Root(), part);
+      for (const TestPart& part : parts) Place(cell.Add(cell.Root(), part), 1, 0, 0);
       for (int place = 0; place < places; ++place) hall.Add(hall.Root(), cell);
     }
     hall.Save(folder);
@@ -588,8 +588,10 @@ double RequestsToComeAndGo(int places) {
   });
 }
 
+/// Of the hall that is on view.
 double RequestsForABill(int places) {
   const Hall hall(1, places);
+  const ShownRoot view(hall.hall.Root());
   return RequestsFor(
       [&] { EXPECT_EQ(KIVIAsmBom_var(hall.hall.Root())->ComputeBom(nullptr), BomComputed); });
 }

@@ -176,7 +176,8 @@ void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& prod
                        const KIVListValKIVUnicodeString& columns, int quantity,
                        const KIVBaseUnknown_var& first, const KIVUnicodeString& name) {
   const PrdBomTexts& texts = PrdBomTexts::Get();
-  KIVAsmBomLine row(type, product);
+  // The reference of a part may leave the session before the row is written to a sheet.
+  KIVAsmBomLine row(type, first ? first : KIVBaseUnknown_var(product));
   for (const KIVUnicodeString& column : columns) {
     if (column == texts.quantity) {
       row.AddOneElement(QuantityText(product, quantity));

@@ -9,7 +9,7 @@
 #include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIAsmBom.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdPresence.h"
+#include "product/model/PrdPassingParts.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -75,7 +75,6 @@ KIVListValKIVBaseUnknown_var LeavesWithoutNumber(const KIVListValKIVBaseUnknown_
                        KIVAsmBom::GetPropertiesRecap().Locate(number) != 0;
   if (!isShown) return leaves;
   for (const KIVIProduct_var top : selection) {
-    PrdLoadStructureOf(top);
     for (const KIVBaseUnknown_var& product :
          TakeList(top ? top->GetAllChildren("KIVIProduct") : nullptr)) {
       if (!PrdNumberOf(product) && PrdListChildren(product).empty()) leaves.Append(product);
@@ -126,11 +125,11 @@ class KIVAsmBomExt final : public KIVIAsmBom {
   int ComputeBom(KIVListValKIVBaseUnknown_var* selection) override try {
     const KIVListValKIVBaseUnknown_var products =
         selection && !selection->IsEmpty() ? *selection : KIVListValKIVBaseUnknown_var{GetImpl()};
+    const PrdPassingParts parts(products);
     KIVListValKIVBaseUnknown_var withoutNumber = LeavesWithoutNumber(products);
 
     const KIVIProduct_var first(products[1]);
     if (!first) return BomNotAProduct;
-    PrdLoadStructureOf(first);
     m_bom = std::make_unique<KIVAsmBom>(products.Size() == 1 ? first->GetPartNumber()
                                                              : PrdBomMessage("MultiSelection", ""));
     m_bom->SetNoNumber(withoutNumber);
@@ -140,7 +139,6 @@ class KIVAsmBomExt final : public KIVIAsmBom {
     FrameWriter frames(*m_bom);
     for (const KIVIProduct_var product : products) {
       if (!product) return BomNotAProduct;
-      PrdLoadStructureOf(product);
       frames.Write(contents.Of(product), product);
     }
     GenerateAssemblyRecap(*m_bom, contents.PartsOf(products));

@@ -22,6 +22,7 @@
 #include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdPassingParts.h"
 #include "product/model/PrdRoots.h"
 
 namespace {
@@ -151,6 +152,9 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
 }
 
 void KIVAsmBom::ConvertFromGenericToXls(int& row) {
+  KIVListValKIVBaseUnknown_var products;
+  for (const KIVAsmBomLine& line : m_rows) products.Append(line.GetProduct());
+  const PrdPassingParts parts(products);  // they have the units
   m_unitOfColumn.clear();
   for (const KIVAsmBomLine& line : m_rows) {
     for (const Measure& measure : MeasuresOf(line)) {

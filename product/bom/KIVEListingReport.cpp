@@ -9,7 +9,7 @@
 #include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIAsmListingReport.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/PrdPresence.h"
+#include "product/model/PrdPassingParts.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
@@ -108,11 +108,12 @@ class KIVEListingReport final : public KIVIAsmListingReport {
                            KIVListValKIVBaseUnknown_var* selection) override {
     m_lines.RemoveAll();
     ReportWriter writer(m_lines, listAll);
-    const KIVListValKIVBaseUnknown_var self{GetImpl()};
-    for (const KIVIProduct_var product : selection ? *selection : self) {
+    const KIVListValKIVBaseUnknown_var products =
+        selection ? *selection : KIVListValKIVBaseUnknown_var{GetImpl()};
+    const PrdPassingParts parts(products);
+    for (const KIVIProduct_var product : products) {
       if (!product) return BomNotAProduct;
       if (m_lines.IsEmpty()) writer.WriteReportHeader();
-      PrdLoadStructureOf(product);
       writer.Write(product, 0);
     }
     return BomComputed;

@@ -14,14 +14,9 @@
 
 namespace {
 
-bool IsStoredComponent(const KIVISpecObject_var& copy) {
-  return PrdIsStored(copy) && copy->Answers<KIVIProduct>();
-}
-
 bool DiffersBelow(const KIVISpecObject_var& instance) {
-  if (KIVSpecIsLocalValue(instance, kPrdKeys.ASMPRODUCT_Component) == S_OK) return true;
-  const KIVListValKIVISpecObject_var copies = KIVSpecCopies::ListExisting(instance);
-  return std::any_of(copies.begin(), copies.end(), IsStoredComponent);
+  return KIVSpecIsLocalValue(instance, kPrdKeys.ASMPRODUCT_Component) == S_OK ||
+         !KIVSpecCopies::ListStored(instance, kPrdKeys.ASMPRODUCT_Component).IsEmpty();
 }
 
 /// The farthest of the features that the product is made from which shows the same components.

@@ -4,7 +4,7 @@
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/PrdPresence.h"
+#include "product/model/PrdPassingParts.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdTextFile.h"
@@ -17,7 +17,6 @@ void AppendTree(const KIVIProduct_var& father, int depth, KIVListValKIVUnicodeSt
   const KIVUnicodeString bar = PrdResized("", kStep * depth) + "  |";
   for (const KIVIProduct_var& child : PrdListChildren(father)) {
     const KIVIProductInSession_var product(child);
-    PrdLoadStructureOf(product);  // the part number is stored in the part's document
     if (!product) {
       lines.Append(bar + "- Part : " + KIVISpecObject_var(child)->GetName());
     } else if (KIVPrdPrivateServices::PrdGiveFirstInstance(child)) {
@@ -40,6 +39,7 @@ class KIVPrdExportToTxt final : public KIVPrdExportBase {
   HRESULT ExportData(KIVDocument* document, KIVUnicodeString path) override {
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
     if (!root) return E_FAIL;
+    const PrdPassingParts parts({root});  // which store their part numbers
     const KIVUnicodeString header = "txt format Save for document " + document->StorageName();
     KIVListValKIVUnicodeString lines{header, PrdResized("", header.GetLengthInChar(), '-'), "", "",
                                      "RootProduct : " + root->GetPartNumber()};

@@ -55,18 +55,32 @@ KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component) {
   return component->GetReferenceProduct();
 }
 
-void PrdLoadStructureOf(const KIVBaseUnknown_var& product) {
-  if (!KIVPrdNewVisuMode()) return;
+std::vector<KIVIProduct_var> PrdLoadAssembliesOf(const KIVListValKIVBaseUnknown_var& products) {
+  std::vector<KIVIProduct_var> parts;
+  if (!KIVPrdNewVisuMode()) return parts;
   // Loads reference by reference. A few references can have a million occurrences, and making a
   // copy for each takes long.
   std::unordered_set<KIVIProduct_var> loaded;
-  std::vector<KIVIProduct_var> waiting{product};
+  std::vector<KIVIProduct_var> waiting(products.begin(), products.end());
   while (!waiting.empty()) {
-    const KIVIProduct_var reference = PrdLoadedReferenceOf(waiting.back());
+    const KIVIProduct_var product = std::move(waiting.back());
     waiting.pop_back();
+    if (!product || product->IsNull()) continue;
+    if (PrdTypeOfAbsentDocument(product) == "KIVPart") {
+      parts.push_back(product);
+      continue;
+    }
+    const KIVIProduct_var reference = PrdLoadedReferenceOf(product);
     if (!reference || !loaded.insert(reference).second) continue;
     const std::vector<KIVIProduct_var> components = PrdListChildren(reference);
     waiting.insert(waiting.end(), components.rbegin(), components.rend());
+  }
+  return parts;
+}
+
+void PrdLoadStructureOf(const KIVBaseUnknown_var& product) {
+  for (const KIVIProduct_var& component : PrdLoadAssembliesOf({product})) {
+    (void)PrdLoadedReferenceOf(component);
   }
 }
 

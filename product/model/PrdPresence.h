@@ -30,6 +30,9 @@ KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component);
 /// Does nothing with the cache off, and for an empty handle.
 void PrdLoadStructureOf(const KIVBaseUnknown_var& product);
 
+/// Loads only the assemblies. Answers the components whose parts are not loaded.
+std::vector<KIVIProduct_var> PrdLoadAssembliesOf(const KIVListValKIVBaseUnknown_var& products);
+
 /// Whether the product has no reference only because the visualization cache draws it. `feature` is
 /// the product itself, or the last of its references that is loaded.
 bool PrdIsOnlyVisualized(const KIVIProduct_var& product, KIVISpecObject* feature);

@@ -189,6 +189,14 @@ TEST_F(Bill, ASheetComputesWithQuantitiesAndSizesAndKeepsWhatTheUserTyped) {
   EXPECT_THAT(cells, testing::HasSubstr("C19 s 300012345678\n"));
   // Above the recapitulation, these names would be wrong.
   EXPECT_THAT(cells, testing::Not(testing::HasSubstr("each page repeats")));
+
+  ReopenWithCache();
+  const KIVIAsmBom_var ofShown = line.Root();
+  ASSERT_EQ(ofShown->ComputeBom(nullptr), BomComputed);
+  ASSERT_EQ(ofShown->ConvertToXls(), BomConverted);
+  ofShown->PrintBom(folder.File("bill.xlsx"));
+  const auto below = [](const std::string& sheet) { return sheet.substr(sheet.find("A3 ")); };
+  EXPECT_EQ(below(ReadWorkbook(folder.File("bill.xlsx"))), below(cells));
 }
 
 TEST_F(Bill, NamesTheSearchOrderOnRequest) {

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
@@ -20,6 +21,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAccessNumbering.h"
 #include "product/interfaces/KIVIAsmBom.h"
+#include "product/interfaces/KIVIAsmListingReport.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIContextualLinkManager.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -28,6 +30,7 @@
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductNumbering.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
@@ -286,11 +289,39 @@ TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
   }
 }
 
+// A plant may show them a million times. None of these places hears of it.
+TEST_F(ShownParts, AreReadForAQuestionAndLeaveAgain) {
+  const struct {
+    const char* what;
+    std::function<void()> ask;
+  } questions[] = {
+      {"bill", [&] { EXPECT_EQ(KIVIAsmBom_var(line.Root())->ComputeBom(nullptr), BomComputed); }},
+      {"listing", [&] { KIVIAsmListingReport_var(line.Root())->ComputeListingReport(1, nullptr); }},
+      {"export",
+       [&] { Must(KIVDocumentServices::SaveAs(line.Document(), folder.File("a.txt"), "txt")); }},
+  };
+  for (const auto& [what, ask] : questions) {
+    SCOPED_TRACE(what);
+    CloseAllDocuments();
+    OpenWithCache();
+    const Shown view(line.Root());
+    Must(Switch(line.Find("Motor.1"), "ProdMode"));
+    application.Do([&] { Must(KIVIAProduct_var(pump.Find("Bolt.1"))->SetName("First")); });
+    ask();
+    EXPECT_THAT(LoadedParts(), testing::ElementsAre("Motor"));
+    EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+    line.Undo();
+    KIVIProduct_var bolted = pump.Find("Bolt.1");
+    Must(KIVPrdLoadServices::Load(bolted));
+    EXPECT_THAT(LoadedParts(), testing::ElementsAre("Bolt", "Motor"));
+  }
+}
+
 // What a command has loaded to read it is drawn from its file, until it is edited.
 TEST_F(ShownParts, AreDrawnAnewWhenTheyAreEdited) {
   OpenWithCache();
   const Shown view(line.Root());
-  (void)KIVIAsmBom_var(line.Root())->ComputeBom(nullptr);
+  Must(Switch(line.Root(), "ProdMode"));
   EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
   application.Do([&] { motor.AddBox(9, 9, 9); });
   EXPECT_EQ(view.Shapes(), "2 design, 6 cache");

@@ -1,0 +1,31 @@
+#include "product/model/PrdPassingParts.h"
+
+#include "platform/document/KIVDocument.h"
+#include "platform/document/KIVIUnload.h"
+#include "platform/document/KIVReadAheadScope.h"
+#include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdPresence.h"
+#include "product/model/PrdRoots.h"
+
+PrdPassingParts::PrdPassingParts(const KIVListValKIVBaseUnknown_var& products) {
+  const std::vector<KIVIProduct_var> components = PrdLoadAssembliesOf(products);
+  if (components.empty()) return;
+  m_open.emplace();
+  const KIVReadAheadScope readAhead;
+  for (const KIVIProduct_var& component : components) {
+    const KIVISpecObject_var feature(component);
+    if (!IsNotLoadedBecauseOfNewVisuMode(feature)) continue;  // missing, or here for another one
+    (void)KIVSpecUpdateStartUpFromReference(feature, nullptr);
+    KIVDocument* const part = PrdDocumentOf(component->GetReferenceProduct());
+    if (part) m_parts.emplace_back(part);
+  }
+}
+
+PrdPassingParts::~PrdPassingParts() {
+  for (const KIVDocument_var& part : m_parts) {
+    // One that somebody has locked or changed meanwhile stays, and arrives.
+    if (!part->IsNull() && !part->HasEdits()) (void)KIVIUnload_var(part)->Unload();
+  }
+}
