@@ -180,6 +180,11 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
   }
   if (!m_isDispatchOn) return;
   if (!notification) return EmptyQueue();
+  // A load announces each place of each part, and the next transaction would pay for that.
+  if (!KIVApplication::IsInTransaction() && !IsHeard(*notification)) {
+    m_current = nullptr;
+    return;
+  }
 
   if (!m_queue) m_queue.emplace();
   m_queue->Append(notification);
@@ -190,6 +195,13 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
     Record(notification, mode);
     m_isCurrentOpen = true;
   }
+}
+
+bool KIVPrdRootEventDispatcher::IsHeard(const KIVNotification& notification) {
+  const KIVCallbackManager& audience = *GetDefaultCallbackManager(this);
+  return audience.HasSubscribers(notification.IsA()) ||
+         audience.HasSubscribers("KIVPrdEndDispatchNotification") ||
+         audience.HasSubscribers("KIVPrdGlobalNotification");
 }
 
 KIVNotification* KIVPrdRootEventDispatcher::GetCurrentNotification() { return m_current; }

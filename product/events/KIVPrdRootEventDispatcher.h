@@ -22,7 +22,8 @@ enum PrdRecordMode {
 /// undo record, and reach the subscribers (AddCallback, by class name) when the application's
 /// transaction ends: first each of them in order, then a KIVPrdEndDispatchNotification, then a
 /// KIVPrdGlobalNotification with the whole list. What a subscriber raises meanwhile is not
-/// delivered, though undone with the step. Nothing is of a transaction that was taken back.
+/// delivered, though undone with the step. Nothing is of a transaction that was taken back. Changes
+/// outside a transaction, as by a load, wait for the next one, if somebody listens to them already.
 ///
 /// Undo, redo and renames come another way. An undo and a redo are told by each document that the
 /// step wrote in: subscribe to KIVDocument::UNDO_REDO. A rename is the change of a parameter, that
@@ -76,6 +77,7 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   friend class KIVPrdDispatchOff;
   friend void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*);
 
+  bool IsHeard(const KIVNotification& notification);
   void AddCBOnEndTransaction();
   void RemoveCBOnEndTransaction();
   void DeliverQueue();

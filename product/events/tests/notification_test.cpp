@@ -237,6 +237,19 @@ TEST(RootEventDispatcher, AFailedCommandTakesBackOnlyItsOwnNotifications) {
   EXPECT_THAT(listener.Take(), ElementsAre("Moved", "Update", "EndDispatch", "Global"));
 }
 
+TEST(RootEventDispatcher, KeepsNewsFromOutsideATransactionOnlyForThoseWhoListen) {
+  const auto kept = [] {
+    KIVPrdDispatchCurrentEvent(nullptr, 0, nullptr);
+    PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr);
+    const auto* const queue = KIVPrdGetRootEventDispatcher()->GetListOfNotification();
+    return queue ? queue->Size() : 0;
+  };
+  const Line f;
+  EXPECT_EQ(kept(), 0);
+  const Listener listener;
+  EXPECT_EQ(kept(), 1);
+}
+
 TEST(RootEventDispatcher, GoesOnAfterASubscriberThrewAndUnderAnotherApplication) {
   Listener listener;
   const auto raise = [] { PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr); };
