@@ -101,7 +101,7 @@ KIVUnicodeString KIVConnectionExt::GiveConnectionType() { return GetImpl()->IsA(
 
 HRESULT KIVConnectionExt::ChangeComponentState(int from, int to, const void* context) {
   if (to != KIVComponentLive) RemoveAllPublishers();
-  if (to == KIVComponentGone) m_breaks.Clear(GetImpl());
+  if (to == KIVComponentGone) m_places.Leave(GetImpl());
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 
@@ -246,7 +246,7 @@ void KIVConnectionExt::LeaveConnector(const KIVIConnector_var& connector) {
 KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnicodeString* names) {
   const PrdPathWalk walk(this);
   const std::vector<PrdConnectorFamily> families = PrdConnectorFamily::ListOf(GetImpl());
-  if (!names) m_breaks.Clear(GetImpl());  // all paths are followed anew
+  if (!names) m_places.Leave(GetImpl());  // all paths are followed anew
   if (families.empty()) return nullptr;
   CheckConsistencyOfProxiesAndConnectors(families);
 

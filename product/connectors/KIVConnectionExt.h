@@ -12,7 +12,7 @@
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/interfaces/KIVPrdTypes.h"
-#include "product/publications/PrdPathBreaks.h"
+#include "product/publications/PrdPathPlaces.h"
 
 KIV_DECLARE(KIVConnectionExt)
 
@@ -151,7 +151,7 @@ class KIVConnectionExt final : public KIVIConnection,
 
   /// For each family, one entry for each position. An entry without a publisher was never filled.
   std::unordered_map<KIVISpecObject_var, std::vector<CacheEntry>> m_cache;
-  PrdPathBreaks m_breaks;
+  PrdPathPlaces m_places;
   int m_foundEnds = 0;  ///< When all were last listed.
   int m_lostEnds = 0;
   bool m_isBroken = false;

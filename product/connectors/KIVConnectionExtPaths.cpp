@@ -195,7 +195,7 @@ KIVIConnector_var KIVConnectionExt::FollowPath(const PrdConnectorFamily& family,
   if (!target.publisher) {
     target = PrdPublicPath::Resolve(GetProduct(), family.PathAt(position));
     if (!target.publisher) {
-      m_breaks.Add(GetImpl(), PrdPathReach::Of(GetProduct(), family.PathAt(position)));
+      m_places.Register(GetImpl(), PrdPathReach::Of(GetProduct(), family.PathAt(position)));
       return nullptr;
     }
     AddEntryInCnctorFamilyPathToPubCache(family, position, target);

@@ -320,7 +320,7 @@ HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnk
   LeadTo(publisher, path.publicName, path.depth);
   if (!publisher) {
     if (!path.products.IsEmpty()) {
-      m_break.Add(GetImpl(), {path.products[path.products.Size()], path.depth});
+      m_places.Register(GetImpl(), {path.products[path.products.Size()], path.depth});
     }
     return FAILED(path.result) ? path.result : E_NOINTERFACE;
   }
@@ -331,11 +331,10 @@ HRESULT KIVPrdCtxInput::InitPublished(const KIVIProduct_var& context, KIVBaseUnk
 
 void KIVPrdCtxInput::LeadTo(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName,
                             int depth) {
-  if (_Publisher != publisher || publicName != _PublicName) (void)SoftReset();
+  if (!publisher || _Publisher != publisher || publicName != _PublicName) (void)SoftReset();
   _Mode = Mode::Published;
   _Depth = depth;
   AppendNewPublisher(publisher, publicName);
-  m_break.Clear(GetImpl());
 }
 
 HRESULT KIVPrdCtxInput::Register() {

@@ -17,7 +17,6 @@
 #include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/model/KIVPrdObjectServices.h"
@@ -148,8 +147,7 @@ bool KIVPrdInputAdapter::IsReferenceLink() {
 // Registration with the target
 
 HRESULT KIVPrdInputAdapter::SoftReset() {
-  m_break.Clear(GetImpl());
-  (void)ManageTempoInverseLink(m_awaited, 0);
+  m_places.Leave(GetImpl());
   if (!_InverseAdded) return S_OK;
   HRESULT result = S_OK;
   if (_Mode == Mode::Published) {
@@ -168,19 +166,10 @@ HRESULT KIVPrdInputAdapter::ManageInverseLink(KIVIPrdObjectPublisher* publisher,
   _InverseAdded = initMode;
   if (!publisher) return E_FAIL;
   if (initMode) {
-    (void)ManageTempoInverseLink(m_awaited, 0);
+    m_places.Leave(GetImpl());
     publisher->AddPointingObject(GetImpl(), publicName, depth);
   } else if (!publisher->IsNull()) {
     publisher->RemovePointingObject(GetImpl(), publicName);
-  }
-  return S_OK;
-}
-
-HRESULT KIVPrdInputAdapter::ManageTempoInverseLink(KIVIPrdObjectPublisher* publisher,
-                                                   unsigned char add) {
-  if (const KIVIPrdTempoInverseLink_var waiting = publisher) {
-    (void)(add ? waiting->AddTempoInverseLink(this) : waiting->RemoveTempoInverseLink(this));
-    m_awaited = add ? publisher : nullptr;
   }
   return S_OK;
 }
@@ -193,7 +182,7 @@ HRESULT KIVPrdInputAdapter::AwaitObject() {
   } else if (!_InverseAdded) {
     (void)ManageInverseLink(publisher, _PublicName, _Depth, 1);
   }
-  (void)ManageTempoInverseLink(publisher, 1);
+  m_places.Wait(GetImpl(), publisher);
   return E_FAIL;
 }
 
@@ -330,7 +319,7 @@ void KIVPrdInputAdapter::WarnOrDelete(KIVBaseUnknown* target) {
 }
 
 void KIVPrdInputAdapter::Reconnect() {
-  const bool wasWaiting = m_awaited != nullptr;
+  const bool wasWaiting = m_places.IsWaiting();
   if (FAILED(ResolveAgain()) || !_Publisher) return;
   if (wasWaiting) PrdFollowPathAfterUndo(this);  // an undo may take the name away again
   const KIVISpecObject_var publication = PrdFindPublication(_Publisher, _PublicName);

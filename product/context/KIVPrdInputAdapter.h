@@ -6,7 +6,7 @@
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
-#include "product/publications/PrdPathBreaks.h"
+#include "product/publications/PrdPathPlaces.h"
 
 class KIVIConnectable;
 class KIVILinkableObject;
@@ -120,8 +120,6 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// Registers with a publication (`initMode` 1) or leaves it. Doing either twice is fatal.
   HRESULT ManageInverseLink(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName,
                             int depth, unsigned char initMode);
-  /// Starts or ends the wait for a name that the publisher does not publish at present.
-  HRESULT ManageTempoInverseLink(KIVIPrdObjectPublisher* publisher, unsigned char add);
   /// Waits at `_Publisher`, which publishes no object under `_PublicName`. A publication that
   /// exists but has no object still tells the input when it is renamed. Always E_FAIL.
   HRESULT AwaitObject();
@@ -145,13 +143,11 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   Mode _Mode = Mode::Unresolved;
   KIVIPrdObjectPublisher_var _Publisher;
   KIVUnicodeString _PublicName;
-  int _Depth = 0;  ///< The number of instance names in the path to the publisher.
-  PrdPathBreaks m_break;
+  int _Depth = 0;          ///< The number of instance names in the path to the publisher.
+  PrdPathPlaces m_places;  ///< But for the publication with which `_Publisher` registers the input.
 
  private:
   HRESULT SetConnector(const KIVIProduct_var& context, const KIVIConnector_var& connector);
   /// The features that point at the input and answer the interface.
   KIVListValKIVBaseUnknown_var ListUsers(const char* interfaceName);
-
-  KIVIPrdObjectPublisher_var m_awaited;  // The publisher at which the input waits for a name.
 };

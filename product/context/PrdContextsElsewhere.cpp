@@ -17,7 +17,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/PrdPointing.h"
-#include "product/publications/PrdPathBreaks.h"
+#include "product/publications/PrdPathPlaces.h"
 
 namespace {
 

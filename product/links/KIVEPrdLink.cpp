@@ -11,7 +11,6 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/KIVPrdObjectServices.h"
@@ -296,7 +295,7 @@ HRESULT KIVEPrdLink::ResolveProduct(KIVIProduct*& product) {
     if (!found) return E_NOINTERFACE;
     FlushCache();
     PointAtProduct(found, walk.products);
-    if (!found->GetReferenceProduct()) WaitAt(found);
+    if (!found->GetReferenceProduct()) m_places.Wait(GetImpl(), found);
     RecordLinkChange();
     m_type = PRDLinkProduct;
   }
@@ -356,7 +355,7 @@ HRESULT KIVEPrdLink::GetPointedObject(KIVILinkableObject*& object, KIVIProduct*&
 
 void KIVEPrdLink::PointAtProduct(const KIVIProduct_var& product, int depth) {
   m_product = product;
-  RegisterWith(product, depth);
+  m_places.Register(GetImpl(), product, depth);
 }
 
 void KIVEPrdLink::PointAtGeometry(const KIVIProduct_var& product,
@@ -364,7 +363,7 @@ void KIVEPrdLink::PointAtGeometry(const KIVIProduct_var& product,
   m_product = product;
   m_object = object;
   const KIVIPrdInverseLink_var connector(product->GetConnector(object));
-  RegisterWith(connector ? connector : KIVIPrdInverseLink_var(product), depth);
+  m_places.Register(GetImpl(), connector ? connector : KIVIPrdInverseLink_var(product), depth);
 }
 
 void KIVEPrdLink::PointAtPublication(const KIVIPrdObjectPublisher_var& publisher,
@@ -372,19 +371,7 @@ void KIVEPrdLink::PointAtPublication(const KIVIPrdObjectPublisher_var& publisher
   if (!publisher) return;
   publisher->AddPointingObject(GetImpl(), name, depth);
   m_publication = PrdFindPublication(publisher, name);
-  if (!m_publication) m_waitsAt = publisher;  // the publisher has registered the link there
-}
-
-void KIVEPrdLink::RegisterWith(const KIVIPrdInverseLink_var& target, int depth) {
-  m_registeredWith = target;
-  if (!target) return;
-  target->RemoveInverseLink(GetImpl());  // another object may have registered the link already
-  target->AddInverseLink(GetImpl(), depth);
-}
-
-void KIVEPrdLink::WaitAt(const KIVIProduct_var& product) {
-  m_waitsAt = product;
-  if (m_waitsAt) (void)m_waitsAt->AddTempoInverseLink(GetImpl());
+  if (!m_publication) m_places.Wait(GetImpl(), publisher);
 }
 
 /// The path ends early. The link is registered at the products on the part that exists, and follows
@@ -397,8 +384,9 @@ void KIVEPrdLink::WaitWhereItEnds(const Walk& walk) {
   const PrdPathReach named = PrdReachOfNames(path, walk.steps);
   const KIVUnicodeString publicName = PublicNameIn(path, named);
   const KIVIPrdInverseLink_var publication(PrdFindPublication(named.product, publicName));
-  RegisterWith(publication ? publication : KIVIPrdInverseLink_var(named.product), named.depth);
-  WaitAt(publication || publicName.IsEmpty() ? walk.deepest : named.product);
+  m_places.Register(GetImpl(), publication ? publication : KIVIPrdInverseLink_var(named.product),
+                    named.depth);
+  m_places.Wait(GetImpl(), publication || publicName.IsEmpty() ? walk.deepest : named.product);
   RecordLinkChange();
 }
 
@@ -410,12 +398,7 @@ void KIVEPrdLink::RemoveInverseLinks() {
   } else if (const auto removed = KIVIPrdInverseLink_var::Existing(m_publication)) {
     removed->RemoveInverseLink(GetImpl());  // an undo may bring it back
   }
-  if (const auto target = std::exchange(m_registeredWith, nullptr)) {
-    target->RemoveInverseLink(GetImpl());
-  }
-  if (const auto product = std::exchange(m_waitsAt, nullptr)) {
-    (void)product->RemoveTempoInverseLink(GetImpl());
-  }
+  m_places.Leave(GetImpl());
 }
 
 void KIVEPrdLink::FlushCache() {

@@ -9,6 +9,7 @@
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdMissingNames.h"
+#include "product/publications/PrdPathPlaces.h"
 
 KIV_DECLARE(KIVEPrdLink)
 KIV_DECLARE(KIVILinkableObject)
@@ -121,8 +122,6 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
                        int depth);
   void PointAtPublication(const KIVIPrdObjectPublisher_var& publisher, const KIVUnicodeString& name,
                           int depth);
-  void RegisterWith(const KIVIPrdInverseLink_var& target, int depth);
-  void WaitAt(const KIVIProduct_var& product);
   void WaitWhereItEnds(const Walk& walk);
   void RemoveInverseLinks();
   void FlushCache();
@@ -142,6 +141,5 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   KIVILinkableObject_var m_object;
   KIVIPrdPublication_var m_publication;
 
-  KIVIPrdInverseLink_var m_registeredWith;  // A product or a connector; a publication out of reach.
-  KIVIPrdTempoInverseLink_var m_waitsAt;    // The product beyond which the path is out of reach.
+  PrdPathPlaces m_places;  // But for m_publication, whose publisher registers the link.
 };

@@ -13,7 +13,6 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "product/interfaces/KIVIPrdConnection.h"
 #include "product/interfaces/KIVIPrdPublication.h"
-#include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPrdLink.h"
@@ -79,7 +78,7 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
 // Events of connectors
 
 void KIVEPrdLink::ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell) {
-  const bool wasWaiting = m_waitsAt != nullptr;
+  const bool wasWaiting = m_places.IsWaiting();
   FlushCache();
   if (const auto connection = KIVIPrdConnection_var::Adopt(GetConnection())) {
     const KIVICstChanged_var cst(connection);
@@ -160,7 +159,7 @@ void KIVEPrdLink::RewritePath(const KIVUnicodeString& path) {
 }
 
 void KIVEPrdLink::Reconnect() {
-  if (!m_waitsAt && m_product) return;
+  if (!m_places.IsWaiting() && m_product) return;
   FlushCache();
   ResolveByType();
   WatchAgain();
@@ -177,7 +176,7 @@ void KIVEPrdLink::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
 }
 
 void KIVEPrdLink::OnVirtualPathResolved(bool reached) {
-  if (!reached || m_waitsAt) ResolveByType();
+  if (!reached || m_places.IsWaiting()) ResolveByType();
 }
 
 void KIVEPrdLink::FollowPath() {

@@ -16,12 +16,12 @@ class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
 
   void MoveTo(const PrdPathReach& reach, const PrdPathReach& named) override {
     Leave();
-    m_breaks.Add(GetImpl(), reach);
-    m_breaks.Add(GetImpl(), named);
+    m_places.Register(GetImpl(), reach);
+    m_places.Register(GetImpl(), named);
   }
 
   void Leave() override {
-    m_breaks.Clear(GetImpl());
+    m_places.Leave(GetImpl());
     const KIVIConnector_var connector = std::move(m_connector);
     if (const KIVIDatedInverseLinks_var dated{connector}) (void)dated->RemoveInverseLink(this);
     if (const auto plain = KIVIPrdInverseLink_var::Existing(connector)) {
@@ -41,7 +41,7 @@ class KIVEPrdLinkRegistration final : public KIVIPrdLinkRegistration {
  private:
   KIVIConnector_var m_connector;
   KIVUnicodeString m_path;
-  PrdPathBreaks m_breaks;
+  PrdPathPlaces m_places;
 };
 
 KIV_DEFINE_CLASS(KIVEPrdLinkRegistration, KIVBaseUnknown, KIVDataExtension, "CONNECTORSFAMILY",

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/feature/KIVIConnector.h"
-#include "product/publications/PrdPathBreaks.h"
+#include "product/publications/PrdPathPlaces.h"
 
 /// Remembers at which virtual connector a link is registered, and with which path. So the link can
 /// unregister without following its path. After an undo, the path may not lead there any more.
@@ -10,7 +10,7 @@ class KIVIPrdLinkRegistration : public virtual KIVBaseUnknown {
  public:
   /// Leaves the former connector first, unless connector and path are the same as before.
   virtual void MoveTo(const KIVIConnector_var& connector, const KIVUnicodeString& path) = 0;
-  /// Call it when the path ends before the connector; see PrdPathBreaks. `named` is the
+  /// Call it when the path ends before the connector; see PrdPathPlaces. `named` is the
   /// PrdReachOfNames of the path.
   virtual void MoveTo(const PrdPathReach& reach, const PrdPathReach& named) = 0;
   virtual void Leave() = 0;

@@ -7,7 +7,7 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/techno/KIVITechnoLinkable.h"
 #include "product/interfaces/KIVPrdForward.h"
-#include "product/publications/PrdPathBreaks.h"
+#include "product/publications/PrdPathPlaces.h"
 
 class KIVTechnoSteps;
 

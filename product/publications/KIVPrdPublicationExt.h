@@ -6,7 +6,7 @@
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/pointing/PrdPointingList.h"
-#include "product/publications/PrdPathBreaks.h"
+#include "product/publications/PrdPathPlaces.h"
 
 KIV_DECLARE(KIVPrdPublicationExt)
 
@@ -77,6 +77,6 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   // The lower publication that lists this one. The path may lead elsewhere by now.
   KIVPrdPublicationExt_var m_lower;
   // Where the path breaks off, or the component whose parameter is published.
-  PrdPathBreaks m_break;
+  PrdPathPlaces m_places;
   bool m_isPassingOn = false;  // a call is on its way along the chain; damaged data has rings
 };

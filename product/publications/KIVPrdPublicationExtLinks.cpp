@@ -121,7 +121,7 @@ HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void*
   if (to == KIVComponentGone) {
     m_pointing.Clear();
     m_lower = nullptr;
-    m_break.Clear(GetImpl());
+    m_places.Leave(GetImpl());
   } else {
     PrdFollowPathsAtReplayed(this);
     if (to == KIVComponentLive) PrdFollowPathWhenReplayed(this);
@@ -150,18 +150,18 @@ void KIVPrdPublicationExt::JoinTarget() {
 }
 
 void KIVPrdPublicationExt::JoinPath() {
-  m_break.Clear(GetImpl());
+  m_places.Leave(GetImpl());
   const PrdPathWalk walk(this);
   if (const PrdPublicName lower = PrdLowerNameOf(this)) {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
   } else if (const KIVUnicodeString way = WayOf(this); !way.IsEmpty()) {
-    m_break.Add(GetImpl(), PrdPathReach::Of(KIVISpecObject_var(this)->GetFather(), way));
+    m_places.Register(GetImpl(), PrdPathReach::Of(KIVISpecObject_var(this)->GetFather(), way));
   }
 }
 
 void KIVPrdPublicationExt::LeaveTarget() {
   KIVPrdPublicationUpdate::Of(this)->ForgetTarget();
-  m_break.Clear(GetImpl());
+  m_places.Leave(GetImpl());
   // The copies of this publication leave by themselves.
   if (const auto lower = std::exchange(m_lower, nullptr)) lower->m_pointing.Remove(this);
   if (const PrdPublicName lower = PrdLowerNameOf(this)) StopWaiting(this, lower.publisher);

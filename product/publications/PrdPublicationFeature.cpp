@@ -30,7 +30,7 @@
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdProxyCounting.h"
-#include "product/publications/PrdPathBreaks.h"
+#include "product/publications/PrdPathPlaces.h"
 #include "product/publications/PrdPublicationPaths.h"
 
 namespace {
