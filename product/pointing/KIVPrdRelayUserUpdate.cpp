@@ -186,8 +186,8 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
 }
 
 /// A relay can be a publication of another publication, and so on. Tells whether the last of them
-/// reaches its target. While it does not, `relay` can be up to date although the target has
-/// changed.
+/// reaches its target: the answer is never Target::Changed. While it does not, `relay` can be up to
+/// date although the target has changed.
 KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObject_var& relay) {
   const KIVIPrsLateDependencies_var watcher = relay;
   auto* const lower = KIVDownCast<KIVPrdRelayUserUpdate>(watcher.Get());
