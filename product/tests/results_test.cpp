@@ -224,11 +224,9 @@ class Follower {
 
   void Update() {
     Note("(updated)");
-    for (int round = 0; round < 2; ++round) {
-      m_application.Do([&] {
-        for (const Result& each : Results()) each.Compute();
-      });
-    }
+    m_application.Do([&] {
+      for (const Result& each : Results()) each.Compute();
+    });
     for (const Result& each : Results()) {
       const bool canBe = each.value != kAway && each.value != kLost;
       Require(!canBe || each.feature->IsUpToDate(), "the " + each.name + " stays out of date");
