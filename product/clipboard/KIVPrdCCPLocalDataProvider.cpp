@@ -6,7 +6,6 @@
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/math/KIVMathTransformation.h"
-#include "product/clipboard/KIVPrdCCPRecord.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/clipboard/PrdCCPSession.h"
@@ -198,30 +197,11 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
   return S_OK;
 }
 
-std::unique_ptr<const KIVSpecSuccession> KIVPrdCCPLocalDataProvider::PlaceFor(
-    const KIVFormat* format, const KIVBaseUnknown* pasted, const KIVIProduct_var& target) {
+const KIVPrdCCPRecord& KIVPrdCCPLocalDataProvider::RecordOf(const KIVFormat* format,
+                                                            const KIVBaseUnknown* pasted) {
+  static const KIVPrdCCPRecord none{};
   const Entry* const entry = EntryOf(format, pasted);
-  return entry ? entry->record.PlaceFor(KIVISpecObject_var(pasted), target) : nullptr;
-}
-
-bool KIVPrdCCPLocalDataProvider::ComesBackBelow(const KIVFormat* format,
-                                                const KIVBaseUnknown* pasted,
-                                                const KIVIProduct_var& target) {
-  const Entry* const entry = EntryOf(format, pasted);
-  return entry && entry->record.ComesBackBelow(target);
-}
-
-bool KIVPrdCCPLocalDataProvider::StaysInDocument(const KIVFormat* format,
-                                                 const KIVBaseUnknown* pasted,
-                                                 const KIVIProduct_var& target) {
-  const Entry* const entry = EntryOf(format, pasted);
-  return entry && entry->record.StaysInDocument(target);
-}
-
-bool KIVPrdCCPLocalDataProvider::ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
-                                             const KIVIProduct_var& target) {
-  const Entry* const entry = EntryOf(format, pasted);
-  return entry && entry->record.ComesBackTo(target);
+  return entry ? entry->record : none;
 }
 
 HRESULT KIVPrdCCPLocalDataProvider::IsThereARecordForMe(const KIVFormat* format,

@@ -3,12 +3,11 @@
 #include <array>
 #include <memory>
 
-#include "product/context/PrdContextsElsewhere.h"
+#include "product/clipboard/KIVPrdCCPRecord.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 class KIVFormat;
-class KIVSpecSuccession;
 
 KIV_DECLARE(KIVPrdCCPLocalDataProvider)
 
@@ -36,22 +35,8 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   void MoveContextsTo(const KIVFormat* format, const KIVListValKIVBaseUnknown_var& pasted,
                       const KIVIProduct_var& target);
 
-  /// See KIVPrdCCPRecord::PlaceFor.
-  std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVFormat* format,
-                                                    const KIVBaseUnknown* pasted,
-                                                    const KIVIProduct_var& target);
-
-  /// See KIVPrdCCPRecord::ComesBackBelow.
-  bool ComesBackBelow(const KIVFormat* format, const KIVBaseUnknown* pasted,
-                      const KIVIProduct_var& target);
-
-  /// See KIVPrdCCPRecord::StaysInDocument.
-  bool StaysInDocument(const KIVFormat* format, const KIVBaseUnknown* pasted,
-                       const KIVIProduct_var& target);
-
-  /// See KIVPrdCCPRecord::ComesBackTo.
-  bool ComesBackTo(const KIVFormat* format, const KIVBaseUnknown* pasted,
-                   const KIVIProduct_var& target);
+  /// What was recorded for the object; an empty record when there is none.
+  const KIVPrdCCPRecord& RecordOf(const KIVFormat* format, const KIVBaseUnknown* pasted);
 
   /// A copy has failed while its data was being collected. The clipboard keeps its old content, so
   /// the former records are restored.

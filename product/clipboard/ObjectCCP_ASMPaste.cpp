@@ -109,7 +109,7 @@ class Placement {
   /// product of the same name could take their name, and with it all that is joined to them.
   void PutReturningFirst(PrdObjects& objects) {
     std::stable_partition(objects.begin(), objects.end(), [&](const KIVBaseUnknown_var& object) {
-      return m_records->ComesBackBelow(m_format, object, m_target);
+      return m_records->RecordOf(m_format, object).ComesBackBelow(m_target);
     });
   }
 
@@ -156,7 +156,8 @@ class Placement {
     for (const KIVIProduct_var& product : tops) {
       const KIVIProduct_var reference = ResolveReferenceProduct(product);
       if (!reference) continue;
-      NameNewReferences(reference, m_records->StaysInDocument(m_format, product, m_target));
+      NameNewReferences(reference,
+                        m_records->RecordOf(m_format, product).StaysInDocument(m_target));
       if (reference == product) {
         KIVIAProduct_var component;
         KIVPrdPrivateServices::ReleaseError(
@@ -177,7 +178,8 @@ class Placement {
 
  private:
   void Plug(const KIVIProduct_var& product) {
-    const auto place = m_records->PlaceFor(m_format, product, m_target);
+    const auto place =
+        m_records->RecordOf(m_format, product).PlaceFor(KIVISpecObject_var(product), m_target);
     if (place) place->TakeIdentity();
     (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);  // was checked before the copy
     if (place) place->TakePlaces();
@@ -202,7 +204,7 @@ class Placement {
     }
     // The user has cut a product and pasted it back into the same assembly. Colours and places that
     // this assembly gives to components below the product are then restored in this assembly only.
-    const bool isBack = m_records->ComesBackTo(m_format, product, m_target);
+    const bool isBack = m_records->RecordOf(m_format, product).ComesBackTo(m_target);
     ForEachBelow(product, [&](const KIVIProduct_var& child, const KIVIProduct_var& recorded) {
       (void)PasteApplicativeDataOnProviders(m_format, recorded,
                                             isBack ? m_target : child->GetFatherProduct());
