@@ -10,8 +10,6 @@
 #include "product/interfaces/KIVIReferenceDocument.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 
-KIV_DECLARE(KIVIModelEvents)
-KIV_DECLARE(KIVISpecAttrAccess)
 KIV_DECLARE(KIVITransientModel)
 KIV_DECLARE(KIVProductExt)
 
@@ -331,9 +329,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
   void i_GlobalDisconnect(bool forgetActiveReps);
-  /// The active representation of the main bag, also of one with older data; may be empty.
-  KIVIPrdRepresentation_var MainActiveRep();
-  /// All active representations of the main bag.
+  /// All active representations of the main bag, also of one with older data.
   KIVListValKIVBaseUnknown_var MainActiveReps();
   /// Show and hide a representation in this product's views, unless the session is in batch mode.
   void _AddVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);

@@ -276,16 +276,10 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
   ForgetVirtualRep(this);
 }
 
-KIVIPrdRepresentation_var KIVProductExt::MainActiveRep() {
-  KIVIPrdRepresentation_var active;
-  if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->GetActiveRep(active);
-  return active;
-}
-
 KIVListValKIVBaseUnknown_var KIVProductExt::MainActiveReps() {
   KIVListValKIVBaseUnknown_var active = ActiveReps();
   if (!active.IsEmpty()) return active;
-  if (KIVBaseUnknown_var older = MainActiveRep()) active.Append(std::move(older));
+  if (KIVBaseUnknown_var older = PrdActiveRepOf(this)) active.Append(std::move(older));
   return active;
 }
 
