@@ -14,7 +14,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPathKeeperCalls.h"
-#include "product/links/PrdLinkServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/naming/PrdFormerNames.h"

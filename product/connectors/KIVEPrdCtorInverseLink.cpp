@@ -1,6 +1,5 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdProxified.h"
-#include "product/links/PrdLinkServices.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdPointingList.h"
 

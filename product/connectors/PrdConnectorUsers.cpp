@@ -5,7 +5,6 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "product/connectors/PrdConnectorEdits.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVIPrdContextInput.h"

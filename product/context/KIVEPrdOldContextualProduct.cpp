@@ -12,7 +12,6 @@
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
-#include "product/interfaces/KIVIPrdInput.h"
 #include "product/interfaces/KIVIPrdOldContextualProduct.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/KIVPrdModelAccess.h"

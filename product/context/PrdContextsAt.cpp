@@ -11,7 +11,6 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
-#include "platform/feature/KIVSpecUpdate.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/events/PrdRedraw.h"

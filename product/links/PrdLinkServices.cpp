@@ -14,7 +14,6 @@
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
-#include "product/interfaces/KIVIVirtualLink.h"
 #include "product/links/KIVEPrdLink.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"

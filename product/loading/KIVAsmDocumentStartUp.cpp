@@ -25,7 +25,6 @@
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdMultiError.h"
-#include "product/events/PrdSynchronizationServices.h"
 #include "product/events/PrdSynchronize.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"

@@ -12,8 +12,6 @@
 #include "product/loading/KIVPrdDocListener.h"
 #include "product/loading/PrdArrivals.h"
 #include "product/model/KIVPrdWorkModeServices.h"
-#include "product/model/PrdRoots.h"
-#include "product/model/PrdWalks.h"
 
 namespace {
 

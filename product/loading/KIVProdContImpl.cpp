@@ -18,7 +18,6 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdDocumentProviders.h"
 #include "product/model/PrdLists.h"

@@ -21,7 +21,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/paths/KIVEPrdVCtorsMngr.h"
-#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdPointing.h"

@@ -24,7 +24,6 @@
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
-#include "product/publications/PrdPublicationPaths.h"
 
 KIV_DEFINE_CLASS(KIVPrdVirtualLinkAdapter, KIVBaseUnknown, KIVDataExtension)
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "platform/techno/KIVTechnoRootExt.h"
-#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdLists.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
