@@ -7,8 +7,6 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-KIV_DECLARE(KIVDocument)
-
 /// A data-management side that writes down what it is told. While one lives, every document answers
 /// `KIVIPDMLog1` (in the module's tests also `KIVIPDMLog`) and every feature is loggable.
 class RecordingDataManager {

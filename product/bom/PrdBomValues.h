@@ -8,7 +8,6 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
-KIV_DECLARE(KIVIPrsRep)
 
 /// Whether the component counts in the bill.
 bool PrdIsInBill(const KIVIProduct_var& component);

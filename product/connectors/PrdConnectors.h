@@ -8,7 +8,6 @@
 
 KIV_DECLARE(KIVIConnection)
 KIV_DECLARE(KIVIConnector)
-KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVISpecObject)
 
 /// The connector of which this one is a copy. Answers the same connector when it is no copy.

@@ -5,8 +5,6 @@
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-KIV_DECLARE(KIVISpecObject)
-
 /// The attributes of a component that describe the part and not its place: geometry, connectors on
 /// it, and design contexts. KIVSpecSuccession leaves them out. Connections look for the same
 /// geometry on the new part, and PrdContextsAt decides whether the new part becomes the context.
