@@ -149,7 +149,8 @@ HRESULT Rebase(Feature& instance, Feature& reference,
   // Copies of the same origin find their new element by themselves.
   std::vector<std::pair<Held, Held>> moving;
   for (const Held& copy : CopiesBelow(instance)) {
-    if (!replace || !copy->isStored || !copy->IsAlive() || !copy->reference) continue;
+    const bool isNeeded = copy->isStored || HasInstances(*copy);
+    if (!replace || !isNeeded || !copy->IsAlive() || !copy->reference) continue;
     Feature* const element = replace(*copy->reference);
     if (element && element->father == &reference && element->role == copy->role) {
       moving.emplace_back(copy, element);

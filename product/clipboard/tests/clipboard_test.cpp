@@ -538,6 +538,18 @@ TEST_F(Clipboard, NewReferencesAreIndependentButShareTheDocumentsBelow) {
   EXPECT_EQ(line.Find("Frame.1")->GetChildrenCount(), 3);
 }
 
+TEST_F(Clipboard, NewReferencesHaveAllThatWasSaidOfComponentsDeepBelow) {
+  KIVIProduct_var design = plant.Root();
+  for (const char* const name : {"Cell", "Robot", "Arm", "Hand"}) {
+    design = plant.Add(design, name)->GetReferenceProduct();
+  }
+  const KIVIProduct_var cell = plant.Find("Cell.1");
+  Place(FindBelow(cell->GetReferenceProduct(), "Robot.1/Arm.1/Hand.1"), 1, 2, 3);
+  const std::string posed = Dump(cell);
+  CopyAndPaste({cell}, line.Root(), kAsNew);
+  EXPECT_EQ(Dump(line.Find("Cell.1")), posed);
+}
+
 TEST_F(Clipboard, ANewReferenceHasANumberThatTheAssembliesAboveDoNotKnow) {
   plant.Add(plant.Root(), line);
   plant.Add(plant.Root(), "Seal");
