@@ -24,7 +24,8 @@ struct PrdPathReach {
 ///
 /// Links, inputs, publications and connections hold one each. When a path ends early, for instance
 /// at a sub-assembly that is not loaded, the object registers there. So it hears of renames on the
-/// part of the path that exists, and PrdFollowPathsThatMiss finds it when a component is added.
+/// part of the path that exists, and PrdFollowPathsThatMiss finds it when a component is added. A
+/// publication or connector that a stored name or pointer finds again need not stand here.
 class PrdPathPlaces {
  public:
   /// Enters the object among the inverse links of a target. Does nothing for an empty one.
