@@ -192,6 +192,7 @@ KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObje
   const KIVIPrsLateDependencies_var watcher = relay;
   auto* const lower = KIVDownCast<KIVPrdRelayUserUpdate>(watcher.Get());
   if (!lower || lower->m_isAtRelay) return Target::Seen;
+  if (!lower->HasTarget()) return Target::Lost;
   const KIVScopedValue there(lower->m_isAtRelay, true);
   const Dependencies dependencies = lower->AskDependencies();
   if (FAILED(dependencies.result)) return lower->HasLostTarget() ? Target::Lost : Target::Away;

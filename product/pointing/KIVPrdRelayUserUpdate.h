@@ -108,6 +108,10 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// back. The feature then stays out of date, also after an update.
   virtual bool HasLostTarget() { return false; }
 
+  /// False for a publication without a target. It is up to date itself, but its users have lost
+  /// their target.
+  virtual bool HasTarget() { return true; }
+
   /// Whether stamps are stored, from the present target or from a former one.
   bool KnowsTarget();
 

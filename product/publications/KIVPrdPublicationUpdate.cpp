@@ -162,6 +162,16 @@ bool KIVPrdPublicationUpdate::HasLostTarget() {
   return PrdHasLostTarget(attributes, kPrdKeys.PUBLISHING_Pointage);
 }
 
+bool KIVPrdPublicationUpdate::HasTarget() {
+  const KIVISpecAttrAccess_var attributes(this);
+  if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette) ||
+      attributes->HasValue(kPrdKeys.PUBLISHING_Pointage)) {
+    return true;
+  }
+  const KIVISpecAttrAccess_var stored(PrdReferencePublication(this));
+  return !stored || PrdValuedKey(stored, kPrdTechnoTarget);
+}
+
 void KIVPrdPublicationUpdate::ForgetTarget() {
   ResetForUpdate();
   if (!m_followed) return;

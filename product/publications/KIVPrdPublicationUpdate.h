@@ -25,6 +25,7 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                          int& index) override;
   bool HasLostTarget() override;
+  bool HasTarget() override;
 
   /// Makes the reference publication listen to the parameter to which its path leads now. While the
   /// path leads to no parameter, it keeps listening to the former one.

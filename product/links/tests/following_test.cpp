@@ -373,9 +373,11 @@ TEST_P(AnyLink, IsOutOfDateWhileItsTargetIsGoneWhateverIsUpdated) {
   const std::function<void()> losses[] = {
       [&] { TestAssembly::Remove(pump.Find("Bolt.1")); },
       [&] { box->remove(0); },
+      [&] { KIVIPrdObjectPublisher_var(bolt.Root())->UnsetPublication("Head"); },
   };
   application.Do([&] { feature()->Update(); });
   for (const auto& lose : losses) {
+    if (&lose == &losses[2] && GetParam() != "Publication") continue;
     const bool isLost = &lose == losses || GetParam() != "Product";
     for (const bool isClosed : {false, true}) {
       SCOPED_TRACE(testing::Message() << &lose - losses << (isClosed ? ", line closed" : ""));
