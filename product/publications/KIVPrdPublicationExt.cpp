@@ -72,9 +72,9 @@ void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
                                         1);
 }
 
-/// Tells the objects that depend on the publication that it has a new target. Most of them compare
-/// its update stamp. Connections have no stamp for it and are told, also those that use it through
-/// publications further up.
+/// Tells the objects that depend on the publication that it has a new target, or none any more.
+/// Most of them compare its update stamp. Connections have no stamp for it and are told, also those
+/// that use it through publications further up.
 void UpdateForNewTarget(const KIVISpecObject_var& publication) {
   publication->SetUpToDate(0);
   publication->Update();
@@ -234,6 +234,7 @@ HRESULT KIVPrdPublicationExt::UnsetObject() {
   ReleaseProxy(feature);
   SynchronizeConnector(feature, 0);
   TargetChange::End(this);
+  UpdateForNewTarget(feature);
   PrdLogChange(this, this, PdmPosition);
   return S_OK;
 }

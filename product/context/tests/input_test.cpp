@@ -765,7 +765,7 @@ TEST_F(PublishedInput, AndItsPublicationAreEnteredInTheLog) {
   Pump()->UnsetPublication("Foot");
   Pump()->RenamePublication("Foot", "Base");
   Pump()->Unpublish("Base");
-  EXPECT_EQ(entriesOf(foot), "modification 7;modification 0;removal 0;");
+  EXPECT_EQ(entriesOf(foot), "modification 8;modification 7;modification 0;removal 0;");
 }
 
 TEST_F(PublishedInput, WatchesItsNewTargetOnly) {

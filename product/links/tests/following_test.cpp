@@ -27,10 +27,12 @@
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/testing/TestAssembly.h"
 
 namespace {
@@ -373,7 +375,7 @@ TEST_P(AnyLink, IsOutOfDateWhileItsTargetIsGoneWhateverIsUpdated) {
   const std::function<void()> losses[] = {
       [&] { TestAssembly::Remove(pump.Find("Bolt.1")); },
       [&] { box->remove(0); },
-      [&] { KIVIPrdObjectPublisher_var(bolt.Root())->UnsetPublication("Head"); },
+      [&] { Must(KIVIPrdPublication_var(PrdFindPublication(bolt.Root(), "Head"))->UnsetObject()); },
   };
   application.Do([&] { feature()->Update(); });
   for (const auto& lose : losses) {
