@@ -19,6 +19,8 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/pointing/KIVPrdRelayUserUpdate.h"
+#include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 
 /// Enters each new connection in the log of data management. A connection is out of date when one
@@ -37,9 +39,16 @@ class KIVEBuildUptConnection final : public KIVSpecObjectExt {
 
   int Update(const KIVBaseUnknown_var& domain) override {
     if (IsUpToDate(domain) || Connection()->LeadsNowhere()) return 0;
+    const PrdPathWalk walk(this);
     for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
       for (int i = 1; i <= family.ConnectorCount(); ++i) {
         if (const KIVISpecObject_var end = family.ConnectorAt(i)) end->Update(domain);
+      }
+      for (int i = 1; i <= family.PathCount(); ++i) {
+        const auto end = PrdPublicPath::Resolve(PrdGetProductOfConnection(this), family.PathAt(i));
+        if (const KIVISpecObject_var publication = end.GetPublication()) {
+          KIVPrdRelayUserUpdate::UpdateFromElementOn(publication, domain);
+        }
       }
       family.Feature()->Update(domain);
     }

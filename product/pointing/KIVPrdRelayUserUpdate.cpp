@@ -63,15 +63,6 @@ KIVBaseUnknown_var InputOf(const KIVBaseUnknown_var& relay) {
   return product ? KIVBaseUnknown_var(product->GetReferenceProduct()) : relay;
 }
 
-/// Updates a feature. When it is a copy, its reference is updated first, and so on up. In the other
-/// order, the update of the reference would put those who use the copy out of date again.
-void UpdateFromElementOn(const KIVISpecObject_var& feature, const KIVBaseUnknown_var& domain) {
-  const KIVISpecObject_var element =
-      KIVSpecCopies::IsCopy(feature) ? feature->GetReference() : nullptr;
-  if (element) UpdateFromElementOn(element, domain);
-  feature->Update(domain);
-}
-
 bool IsVirtualConnector(const KIVBaseUnknown_var& relay) {
   return relay && relay->Answers<KIVIVirtualConnector>();
 }
@@ -198,6 +189,14 @@ KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObje
   if (FAILED(dependencies.result)) return lower->HasLostTarget() ? Target::Lost : Target::Away;
   return IsVirtualConnector(dependencies.relay) ? Target::Seen
                                                 : TargetOf(InputOf(dependencies.relay));
+}
+
+void KIVPrdRelayUserUpdate::UpdateFromElementOn(const KIVISpecObject_var& feature,
+                                                const KIVBaseUnknown_var& domain) {
+  const KIVISpecObject_var element =
+      KIVSpecCopies::IsCopy(feature) ? feature->GetReference() : nullptr;
+  if (element) UpdateFromElementOn(element, domain);
+  feature->Update(domain);
 }
 
 bool KIVPrdRelayUserUpdate::LeavesRelayAlone() {

@@ -80,6 +80,11 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
     return TargetOf(publication) == Target::Lost;
   }
 
+  /// Updates a feature. When it is a copy, its reference is updated first, and so on up. In the
+  /// other order, the update of the reference would put those who use the copy out of date again.
+  static void UpdateFromElementOn(const KIVISpecObject_var& feature,
+                                  const KIVBaseUnknown_var& domain);
+
   /// For KIVPrdUndoUpdateCache: sets whether the feature counts as watching.
   void ResetUpdateCache(int initialised);
 

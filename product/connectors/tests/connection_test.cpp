@@ -623,6 +623,20 @@ TEST_F(JoinedLine, IsOutOfDateAfterAFaceHasChangedUnseenWhoeverUpdatesTheEnds) {
   EXPECT_THAT(AreUpToDate(), Each(true)) << "nothing has changed since";
 }
 
+TEST_F(JoinedLine, StaysUpToDateWhenWhatPublishesItsFacesIsUpdatedAfterIt) {
+  application.Do([&] {
+    const double corners[] = {2, 0, 0, 0, 1, 0, 0, 0, 1};
+    for (const char* const face : {"Face.2", "Face.3"}) {
+      Must(KIVShapeServices::SetTriangles(KIVISpecObject_var(FaceOf(coverBox, face)), corners));
+    }
+  });
+  const KIVISpecObject_var joint = Joint();
+  joint->Update();
+  PrdFindPublication(coverPart.Root(), "Seat")->Update();
+  PrdFindPublication(pump.Root(), "Flange")->Update();
+  EXPECT_TRUE(joint->IsUpToDate());
+}
+
 TEST_F(JoinedLine, FromAnOlderFileIsOutOfDateUntilItsUpdateAndNothingElseIs) {
   const KIVISpecAttrAccess_var joint(Joint());
   Must(joint->Unset(joint->GetAttrKey("_ModifiersTS")));  // which had none
