@@ -1,5 +1,6 @@
 #include "product/publications/KIVPrdPublicationUpdate.h"
 
+#include "platform/document/KIVNoLoadScope.h"
 #include "platform/exchange/KIVOtherApplications.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -21,6 +22,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/paths/PrdPathSteps.h"
 #include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdProxyCounting.h"
@@ -121,7 +123,8 @@ HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& m
   if (!stored) return E_FAIL;
   const bool isToCompare = std::exchange(stored->m_isToCompare, false);
   if (isToCompare || !stored->IsFollowing()) stored->FollowParameter();
-  return S_OK;
+  const KIVNoLoadScope noLoad;
+  return !HasTarget() || PrdTechnoTargetOf(stored) ? S_OK : E_FAIL;
 }
 
 HRESULT KIVPrdPublicationUpdate::ListPathModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
@@ -158,6 +161,10 @@ bool KIVPrdPublicationUpdate::HasLostTarget() {
   if (attributes->HasValue(kPrdKeys.PUBLISHING_Etiquette)) {
     const KIVUnicodeString path = attributes->GetString(kPrdKeys.PUBLISHING_Etiquette);
     return PrdPathReach::Of(GetFather(), path).IsFinal();
+  }
+  if (const KIVISpecObject_var stored = PrdReferencePublication(this)) {
+    const KIVUnicodeString names = PrdInstanceSteps(PrdTechnoPathOf(stored)).names;
+    if (!names.IsEmpty()) return PrdPathReach::Of(GetFather(), names + "target").IsFinal();
   }
   return PrdHasLostTarget(attributes, kPrdKeys.PUBLISHING_Pointage);
 }

@@ -418,11 +418,11 @@ TEST_F(Publishing, OfAParameterThatIsAwayOnlyANewValueCounts) {
   const auto changeUnseen = [&](int length) {
     application.Do([&] { Must(bolt.length->Valuate(length)); });
     application.Do([&] { user->Update(); });
-    EXPECT_TRUE(user->IsUpToDate());
   };
   const KIVIPrdGhost_var place(pump.Find("Bolt.1"));
   application.Do([&] { Must(place->Deactivate()); });
   changeUnseen(45);
+  EXPECT_TRUE(user->IsUpToDate());
   application.Do([&] { Must(place->Activate()); });
   EXPECT_FALSE(user->IsUpToDate());
 
@@ -437,6 +437,7 @@ TEST_F(Publishing, OfAParameterThatIsAwayOnlyANewValueCounts) {
   replaceBy(kit);
   application.Do([&] { Must(KIVISpecObject_var(bolt.length)->SetName("M")); });
   changeUnseen(50);
+  EXPECT_FALSE(user->IsUpToDate()) << "the kit has no such parameter";
   replaceBy(bolt);
   EXPECT_EQ(Published(pump.Root(), "Deep"), bolt.length);
   EXPECT_FALSE(user->IsUpToDate());
@@ -556,6 +557,36 @@ TEST_F(Publishing, RegisteringEndsOnAProductThatContainsItself) {
            ->RemoveAllInverseLinks());
   PrdInitPublicationLinks(pump.Root(), 1);
   EXPECT_THAT(UsersOf(pump.Find("Bolt.1"), "Head"), ElementsAre(Seat()));
+}
+
+TEST_F(Publishing, IsOutOfDateWhileTheParameterOfAComponentIsGone) {
+  ASSERT_EQ(Publisher(pump.Root())->Publish("Direct", bolt.length), 1);
+  ASSERT_EQ(
+      Publisher(unit.Root())->Publish("Above", PrdFindPublication(unit.Find("Pump.1"), "Direct")),
+      1);
+  const auto areUpToDate = [&] {
+    const KIVISpecObject_var direct = PrdFindPublication(pump.Root(), "Direct"),
+                             above = PrdFindPublication(unit.Root(), "Above");
+    for (const KIVISpecObject_var& each : {direct, above}) each->Update();
+    return std::vector<int>{direct->IsUpToDate(), above->IsUpToDate()};
+  };
+  EXPECT_THAT(areUpToDate(), ElementsAre(1, 1));
+  application.Do([&] { TestAssembly::Remove(pump.Find("Bolt.1")); });
+  EXPECT_THAT(areUpToDate(), ElementsAre(0, 0));
+  pump.Undo();
+  EXPECT_THAT(areUpToDate(), ElementsAre(1, 1));
+
+  line.Save(folder);
+  const KIVUnicodeString file = bolt.Path();
+  CloseAllDocuments();
+  const TestAssembly alone = TestAssembly::Open(file);
+  application.Do(
+      [&] { KIVISpecObject_var(alone.Container()->ListMembersHere("KIVICkeParm")[1])->remove(0); });
+  TestAssembly::Open(line.Path());
+  EXPECT_THAT(areUpToDate(), ElementsAre(0, 0));
+  EXPECT_FALSE(pump.Document()->GetDirty()) << "there was nothing to update";
+  alone.Undo();
+  EXPECT_THAT(areUpToDate(), ElementsAre(1, 1));
 }
 
 TEST_F(Publishing, FindsOlderDataWhichTheFirstLookUpConverts) {
