@@ -416,8 +416,9 @@ bool KIVConnectionExt::HasSeen(const KIVRawCollint& faces) {
   return true;
 }
 
-/// An end that is out of reach keeps its stamp and is compared again when it is back. After a
-/// change at another one it has none: only with both can an application compute anything.
+/// Stores the present stamps, unless all faces that can be reached still have theirs. When one of
+/// them has changed while another one is out of reach, the other gets no stamp. So the connection
+/// is out of date again once that is back: an application needs both faces to compute anything.
 void KIVConnectionExt::NoteFaces() {
   const KIVRawCollint present = StampsOfFaces();
   if (HasSeen(present)) return;

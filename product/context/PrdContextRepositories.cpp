@@ -71,6 +71,9 @@ KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey*
   const KIVIProduct_var context = KIVSpecStructure::TargetOf(feature, key, 1);
   const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;
   if (!context || reference == context) return context;
+  // The component shows the design itself, another version of it, or an assembly around it. When it
+  // shows anything else, that has taken the place of the design, which has no context then.
+  // Versions of a design are told by their common origin.
   KIVDocument* const own = PrdDocumentOf(feature);
   KIVDocument* const other = PrdDocumentOf(reference);
   if (own == other) return context;

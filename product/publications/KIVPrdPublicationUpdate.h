@@ -51,7 +51,10 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   KIVBaseUnknown_var m_followed;  // the parameter, also while it is removed or unloaded
   std::vector<int> m_subscriptions;
   bool m_hasTestedProxy = false;
-  bool m_isToCompare = false;  // since an undo or redo, which writes nothing new
-  bool m_isTesting = false;    // these two end the round in a ring of publications
+  // An undo or redo may have changed the parameter. It must not write, so the next question
+  // compares.
+  bool m_isToCompare = false;
+  // Publications of damaged files can point at each other in a ring. These two end the round there.
+  bool m_isTesting = false;
   bool m_isUpdating = false;
 };
