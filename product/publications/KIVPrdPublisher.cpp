@@ -75,18 +75,23 @@ KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
   return object->Answers<KIVICkeParm>() || object->Answers<KIVILinkableObject>() ? object : nullptr;
 }
 
+/// The path of steps from the publisher to such an object. Empty when there is none.
+KIVUnicodeString StepsTo(KIVBaseUnknown* object, const KIVIProduct_var& publisher) {
+  KIVBaseUnknown* const element = TechnoElementOf(object);
+  if (!element || !KIVPrdDevelFlags::PublishParameters()) return {};
+  const auto* const picked = dynamic_cast<KIVPathElement*>(object->GetImpl());
+  return PrdTechnoPathTo(element, publisher,
+                         picked ? picked->FindElement(IID_KIVIProduct) : nullptr);
+}
+
+bool IsOtherFeature(KIVBaseUnknown* object) {
+  return object->Answers<KIVISpecObject>() && !object->Answers<KIVICkeParm>();
+}
+
 HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object) {
   const KIVIPrdPublication_var editable(publication);
-  if (object->Answers<KIVISpecObject>() && !object->Answers<KIVICkeParm>()) {
-    return editable->SetObject(object);
-  }
-  KIVBaseUnknown* const element = TechnoElementOf(object);
-  if (!element || !KIVPrdDevelFlags::PublishParameters()) return E_FAIL;
-  const auto* const picked = dynamic_cast<KIVPathElement*>(object->GetImpl());
-  const KIVUnicodeString path = PrdTechnoPathTo(
-      element, publication->GetFather(), picked ? picked->FindElement(IID_KIVIProduct) : nullptr);
-  if (path.IsEmpty()) return E_FAIL;
-  return editable->SetTechnoPath(path);
+  if (IsOtherFeature(object)) return editable->SetObject(object);
+  return editable->SetTechnoPath(StepsTo(object, publication->GetFather()));
 }
 
 /// Finds the owner of a connector inside `reference`: the product itself, or the one of which it is
@@ -125,18 +130,40 @@ bool HasShapeOf(const KIVIProduct_var& reference, const KIVISpecObject_var& face
   return false;
 }
 
-/// Publishing a face needs a connector on it. Makes one at the component through which the user
-/// picked the face, or at the reference itself. Empty when that component does not show the face.
-/// Any other object is answered as it is.
+/// A face, and the component through which the user picked it, or the reference itself.
+struct PickedFace {
+  PickedFace(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
+    const auto* const picked = dynamic_cast<KIVPathElement*>(object->GetImpl());
+    face = picked ? picked->GetLeafElement() : object;
+    if (!face || !face->IsAKindOf("KIVGeometry")) {
+      face = nullptr;
+      return;
+    }
+    const KIVIProduct_var seenAt(picked ? picked->FindElement(IID_KIVIProduct) : nullptr);
+    place = seenAt ? KIVIProduct_var(PlaceInside(reference, seenAt)) : reference;
+    if (place && !HasShapeOf(place->GetReferenceProduct(), face)) place = nullptr;
+  }
+
+  KIVBaseUnknown* face;   ///< Null for any other object.
+  KIVIProduct_var place;  ///< Empty when that product does not show the face.
+};
+
+/// Publishing a face needs a connector on it, which is made here. Any other object is answered as
+/// it is.
 KIVBaseUnknown_var ConnectorOn(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
-  const auto* const picked = dynamic_cast<KIVPathElement*>(object->GetImpl());
-  KIVBaseUnknown* const face = picked ? picked->GetLeafElement() : object;
-  if (!face || !face->IsAKindOf("KIVGeometry")) return object;
-  const KIVIProduct_var seenAt(picked ? picked->FindElement(IID_KIVIProduct) : nullptr);
-  const KIVIProduct_var place =
-      seenAt ? KIVIProduct_var(PlaceInside(reference, seenAt)) : reference;
-  if (!place || !HasShapeOf(place->GetReferenceProduct(), face)) return nullptr;
-  return place->AddConnector(face, nullptr);
+  const PickedFace picked(object, reference);
+  if (!picked.face) return object;
+  return picked.place ? picked.place->AddConnector(picked.face, nullptr) : nullptr;
+}
+
+/// Whether the reference can publish the object, which is no publication. Changes nothing.
+bool CanPublish(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
+  if (object->IsAKindOf("CONNECTOR")) {
+    return !!PlaceInside(reference, PrdGetProductOfConnector(object));
+  }
+  const PickedFace picked(object, reference);
+  if (picked.face) return !!picked.place;
+  return !IsOtherFeature(object) && !StepsTo(object, reference).IsEmpty();
 }
 
 }  // namespace
@@ -194,9 +221,7 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
     (void)PrdRefuse(key, {name, KIVIProduct_var(this)->GetPartNumber()});
     return 0;
   };
-  const bool isConnector = object && object->IsAKindOf("CONNECTOR");
-  if (!reference || (lower && !CanReach(lower)) ||
-      (isConnector && !PlaceInside(reference, PrdGetProductOfConnector(object)))) {
+  if (!reference || (object && !(lower ? CanReach(lower) : CanPublish(object, reference)))) {
     return refuse("ProductERR_829");
   }
 
@@ -216,15 +241,11 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
   } else if (object) {
     result = SetPublishedObject(name, object);
   }
-  if (result != 1) {
-    (void)Unpublish(name);  // so that the name is free for the next attempt
-    return refuse("ProductERR_829");
-  }
   if (publication) {
     if (!object) PrdRedrawInstances(this);  // it is shown without a target, too
     Announce(publication, name);
   }
-  return 1;
+  return result == 1 ? 1 : refuse("ProductERR_829");
 }
 
 int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnknown* object) {

@@ -107,10 +107,14 @@ TEST_F(Publishing, TakesAFaceOfItsOwnOrOneThatWasPickedOnAComponent) {
 
   const KIVIProduct_var cap = pump.Add(pump.Root(), "Cap"), lid = pump.Add(pump.Root(), "Lid");
   Must(KIVIProductRep_var(cap->GetReferenceProduct())->AddShape(face->GetName_B(0), "Hull"));
-  for (const KIVIProduct_var& other : {pump.Root(), lid, PublishingPart("Nut").Root()}) {
+  const PublishingPart nut("Nut");
+  line.Save(folder);
+  for (const KIVIProduct_var& other : {pump.Root(), lid, nut.Root()}) {
     EXPECT_EQ(Publisher(other)->Publish("Foreign", face), 0) << NameOf(other);
     EXPECT_FALSE(PrdFindPublication(other, "Foreign")) << NameOf(other);
   }
+  EXPECT_EQ(Publisher(pump.Root())->Publish("Foreign", nut.length), 0);
+  EXPECT_FALSE(pump.Document()->GetDirty());
 }
 
 TEST_F(Publishing, APathThatAProgramMakesLeadsToWhatHasTheNamesToday) {
