@@ -46,6 +46,11 @@ KIVBaseUnknown* KIVSpecStructure::FatherOf(const KIVBaseUnknown* object) {
   return feature ? feature->father : nullptr;
 }
 
+bool KIVSpecStructure::IsStored(const KIVBaseUnknown* object) {
+  const Feature* const feature = AsLiveFeature(object);
+  return feature && feature->isStored;
+}
+
 int KIVSpecStructure::SizeOf(const KIVBaseUnknown* object, KIVISpecAttrKey* attribute) {
   const Key* const key = AsKey(attribute);
   const Feature* const feature = AsLiveFeature(object);

@@ -19,6 +19,8 @@ struct KIVSpecStructure {
   /// nothing between the two has one.
   static KIVBaseUnknown* StartUpBehind(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
+  /// Whether KIVGetUniqueIdentifier gives more than 0.
+  static bool IsStored(const KIVBaseUnknown* feature);
   /// As KIVISpecAttrAccess::GetListSize, but -1 where there is no such attribute.
   static int SizeOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   /// As KIVISpecAttrAccess::GetString, for an attribute that is no list.

@@ -9,6 +9,7 @@
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdRetargeting.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdWalks.h"
 
 // Creation
 
@@ -124,6 +125,7 @@ KIVPrdVisualizableInstanceIterator::KIVPrdVisualizableInstanceIterator(KIVSpecIt
 
 HRESULT KIVPrdVisualizableInstanceIterator::Next(KIVBaseUnknown_var& object) {
   while (m_inner && SUCCEEDED(m_inner->Next(object))) {
+    if (!PrdIsInUse(object)) continue;
     const KIVISpecObject_var feature(object);
     const KIVIProduct_var root = feature ? feature->GetRootFather() : nullptr;
     if (root && PrdIsRootOnView(root)) return S_OK;

@@ -19,7 +19,8 @@
 namespace {
 
 struct VirtualReps {
-  std::unordered_map<const KIVBaseUnknown*, KIVPrdVirtualRepAssociation_var> byProduct;
+  std::unordered_map<KIVBaseUnknown_var, KIVIPrdRepresentation_var> byProduct;
+  std::vector<KIVPrdVirtualRepAssociation_var> listed;  ///< By the last GetVirtualRepHTab.
 };
 
 auto& Table() { return KIVSessionState<VirtualReps>().byProduct; }
@@ -35,13 +36,13 @@ void ShowOwnRep(const KIVIProduct_var& product) {
 }  // namespace
 
 KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product) {
-  const auto found = Table().find(product.GetComponent());
-  return found == Table().end() ? nullptr : found->second->GetVirtualRep();
+  const auto found = Table().find(product);
+  return found == Table().end() ? nullptr : found->second;
 }
 
 void PrdSetVirtualRep(const KIVIProduct_var& product,
                       const KIVIPrdRepresentation_var& representation) {
-  Table().emplace(product->GetImpl(), KIVNew<KIVPrdVirtualRepAssociation>(product, representation));
+  Table().emplace(product, representation);
 }
 
 KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
@@ -69,18 +70,23 @@ KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
 }
 
 bool PrdForgetVirtualRep(const KIVBaseUnknown* product) {
-  return product && !Table().extract(product->GetImpl()).empty();
+  return product && !Table().extract(product).empty();
 }
 
 KIVHashTabKIVPrdVirtualRepAssociation KIVPrdRealPrivateServices::GetVirtualRepHTab() {
   KIVHashTabKIVPrdVirtualRepAssociation copy(KIVPrdHashPrdVirtualRep, KIVPrdComparePrdVirtualRep);
-  for (const auto& [product, association] : Table()) copy.Insert(association);
+  auto& listed = KIVSessionState<VirtualReps>().listed;
+  listed.clear();
+  for (const auto& [product, representation] : Table()) {
+    listed.push_back(KIVNew<KIVPrdVirtualRepAssociation>(product, representation));
+    copy.Insert(listed.back());
+  }
   return copy;
 }
 
 HRESULT KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
                                                                  unsigned char restore) {
-  if (!Table().contains(product.GetComponent())) return E_FAIL;
+  if (!Table().contains(product)) return E_FAIL;
   if (restore) ShowOwnRep(product);
   PrdForgetVirtualRep(product);
   return S_OK;

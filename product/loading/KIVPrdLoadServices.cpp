@@ -113,8 +113,12 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
 
   const KIVDrawing drawing;
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(design)) {
-    if (PrdShowComponentAnew(instance)) continue;
-    KIVProductExtCalls_var(instance)->ShowAsOnOpen();
+    if (PrdHasKeptPicture(instance)) {
+      PrdTellOfKeptPicture(instance, /*hasCome=*/true);
+    } else {
+      PrdShowComponentsAnew({instance});
+      KIVProductExtCalls_var(instance)->ShowAsOnOpen();
+    }
   }
   if (!reference) return S_OK;
   for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {

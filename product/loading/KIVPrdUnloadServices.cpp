@@ -88,7 +88,7 @@ void Hide(const KIVIProduct_var& instance) {
 void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
   const bool isCurrent = KIVVisualizationFile::GetInSession(data.document->GetDocId());
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(root)) {
-    const bool staysAsItIs = isCurrent && PrdKeepsPicture(instance);
+    const bool staysAsItIs = isCurrent && PrdHasKeptPicture(instance);
     (staysAsItIs ? data.pictures : data.instances).Append(instance);
     if (staysAsItIs) PrdTellOfKeptPicture(instance, /*hasCome=*/false);
   }
@@ -177,9 +177,9 @@ void Finish(KIVPrdUnloadData& data) {
     } else {  // somebody has asked meanwhile what it shows, and it has turned to the part
       Hide(picture);
       PrdShowComponentsAnew({picture});
+      PrdRedraw(picture);
     }
   }
-  KIVPrdLoadServices::RefreshNavigation(&data.pictures);
 }
 
 /// Marks products whose reference was unloaded. They are synchronized when it is loaded again.

@@ -14,6 +14,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
@@ -27,6 +28,7 @@
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdSynchronizationServices.h"
 #include "product/events/PrdVirtualReps.h"
+#include "product/interfaces/KIVIPrdVCtorsMngr.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -39,6 +41,7 @@
 #include "product/loading/PrdMemoryControl.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
@@ -69,6 +72,12 @@ void RedrawPublications(const KIVIProduct_var& product) {
       if (node) node->Refresh();
     }
   }
+}
+
+/// Whether the product has connectors, or somebody waits there for a name.
+bool MayBePointedAt(const KIVBaseUnknown_var& product) {
+  return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Connectors) > 0 ||
+         KIVIPrdVCtorsMngr_var::Existing(product) || !PrdListWaiting(product).empty();
 }
 
 void Unload(const std::vector<KIVDocument_var>& documents) {
@@ -247,12 +256,15 @@ class WorkModeChange {
     CollectSharersOfShapes();
     const KIVDrawing drawing;
     KIVPrdUnvisualizeVisitor unvisualize;
+    const auto keeps = m_mode == kPrdVisuMode   ? PrdHasKeptPicture
+                       : m_mode == kPrdProdMode ? PrdShowsPicture
+                                                : nullptr;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
       PrdForEachInstanceInUse(*reference, [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
-        const bool keepsPicture =
-            (m_mode == kPrdProdMode || m_mode == kPrdVisuMode) && PrdShowsPicture(instance);
+        const bool keepsPicture = keeps && keeps(instance);
+        if (keepsPicture && !MayBePointedAt(instance)) return PrdRedraw(instance);
         m_instances.Append(instance);
         m_keepsPicture.push_back(keepsPicture);
         if (keepsPicture) return;
@@ -337,8 +349,9 @@ class WorkModeChange {
   const KIVPrdAccForRef_var m_collector;
   /// The other references that show the same shapes come after these.
   std::size_t m_countWithoutSharers = 0;
-  KIVListValKIVBaseUnknown_var m_instances;  ///< Each collected reference, and its instances.
-  std::vector<bool> m_keepsPicture;          ///< For each of these, see PrdShowsPicture.
+  /// Each collected reference and its instances, without those that only go on showing a picture.
+  KIVListValKIVBaseUnknown_var m_instances;
+  std::vector<bool> m_keepsPicture;  ///< For each of these, see PrdShowsPicture.
   std::optional<KIVSpecUpkeepScope> m_noUndoStep;
   HRESULT m_result = S_OK;
   bool m_hasBegun = false;  ///< The first load event has been sent.

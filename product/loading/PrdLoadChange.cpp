@@ -210,38 +210,38 @@ bool PrdKeepsPicture(const KIVIProduct_var& component) {
   return part && SUCCEEDED(part->GetLoadMode(mode)) && mode == kPrdProdMode;
 }
 
+bool PrdHasKeptPicture(const KIVIProduct_var& component) {
+  return PrdGetVirtualRep(component) && !SceneOf(component);
+}
+
 void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome) {
   const KIVIProduct_var father = component->GetFatherProduct();
   if (!father) return;
   const KIVPrdLogLock noUndo;
   if (hasCome) {
     PrdRaise<KIVPrdProductAddedNotification>(PrdForThisProduct, father, component);
+    PrdRedraw(component);
   } else {
     PrdRaise<KIVPrdProductRemovedNotification>(PrdForThisProduct, father, component)
         ->SetReinitVisuNotif();
   }
 }
 
-bool PrdShowComponentAnew(const KIVIProduct_var& component) {
-  if (PrdKeepsPicture(component)) {
-    PrdTellOfKeptPicture(component, /*hasCome=*/true);
-    PrdRedraw(component);
-    return true;
-  }
-  // The reference is loaded, so its shapes replace the visualization file.
-  (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(component, /*restore=*/1);
-  PrdDrawAnewWhenBlank(component);
-  if (const KIVIProductInSession_var father = component->GetFatherProduct()) {
-    PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(father, component));
-  }
-  return false;
-}
-
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
   const KIVDrawing drawing;
   for (int position = components.Size(); position >= 1; --position) {
     const KIVIProduct_var component(components[position]);
-    if (component && !component->IsNull()) (void)PrdShowComponentAnew(component);
+    if (!component || component->IsNull()) continue;
+    if (PrdKeepsPicture(component)) {
+      PrdTellOfKeptPicture(component, /*hasCome=*/true);
+      continue;
+    }
+    // The reference is loaded, so its shapes replace the visualization file.
+    (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(component, /*restore=*/1);
+    PrdDrawAnewWhenBlank(component);
+    if (const KIVIProductInSession_var father = component->GetFatherProduct()) {
+      PrdAnnounceLoadChange(father, KIVNew<KIVPrdProductAddedNotification>(father, component));
+    }
   }
 }
 

@@ -77,14 +77,16 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 bool PrdShowsPicture(const KIVIProduct_var& component);
 /// Does the same test for a part that is loaded in "ProdMode".
 bool PrdKeepsPicture(const KIVIProduct_var& component);
+/// Whether the component has kept its picture since its part was loaded. Costs less than the tests
+/// that were made then.
+bool PrdHasKeptPicture(const KIVIProduct_var& component);
 
-/// The component goes on showing its visualization file. Only the subscribers are told that its
-/// part was loaded, or will be unloaded.
+/// The component goes on showing its visualization file. The subscribers are told that its part was
+/// loaded, or will be unloaded. Its tree nodes are redrawn after a load.
 void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome);
 
-/// Redraws a component whose father or part has just been loaded. Also tells the subscribers that
-/// it exists. True when it keeps its picture, and so needs nothing else.
-bool PrdShowComponentAnew(const KIVIProduct_var& component);
+/// Redraws components whose father has just been loaded. Also tells the subscribers that they
+/// exist.
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
 
 /// Redraws products whose shape has changed. Nobody else is told.

@@ -114,8 +114,8 @@ std::function<void()> PrdRelinkAfterUnload(std::vector<KIVIProduct_var> referenc
   }
   Documents users;
   for (const KIVIProduct_var& reference : references) {
-    PrdForEachInstance(reference,
-                       [&](const KIVBaseUnknown_var& each) { users.Add(PrdDocumentOf(each)); });
+    users.Add(PrdDocumentOf(reference));
+    users.AddUsersOf(PrdDocumentOf(reference));
   }
   return [users]() mutable { RelinkUpwards(users); };
 }

@@ -16,7 +16,7 @@ HRESULT KIVPrdAllInstancesIterator::Next(KIVBaseUnknown_var& object) {
 }
 
 bool KIVPrdAllConcreteInstancesIterator::Yields(const KIVBaseUnknown_var& start) const {
-  return PrdIsStored(KIVISpecObject_var(start));
+  return PrdIsStored(start);
 }
 
 HRESULT KIVPrdChainedSpecIterator::SetSecondIterator(KIVSpecIterator* second) {

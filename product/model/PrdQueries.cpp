@@ -4,7 +4,7 @@
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
@@ -23,10 +23,7 @@ KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product) {
   return name;
 }
 
-bool PrdIsStored(KIVISpecObject* feature) {
-  unsigned int identifier = 0;
-  return SUCCEEDED(KIVGetUniqueIdentifier(feature, identifier)) && identifier != 0;
-}
+bool PrdIsStored(const KIVBaseUnknown* feature) { return KIVSpecStructure::IsStored(feature); }
 
 KIVListValKIVBaseUnknown_var PrdAllComponentsOf(const KIVIPrdGhost_var& father,
                                                 const char* interfaceName) {

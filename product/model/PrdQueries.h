@@ -15,7 +15,7 @@ KIVUnicodeString PrdInstanceNameOf(const KIVIProduct_var& product);
 
 /// Whether the feature is saved in the file. A copy is saved when it or something below it has a
 /// value of its own, or when a stored feature points there.
-bool PrdIsStored(KIVISpecObject* feature);
+bool PrdIsStored(const KIVBaseUnknown* feature);
 
 /// The components that answer the interface, with the inactive ones.
 KIVListValKIVBaseUnknown_var PrdAllComponentsOf(const KIVIPrdGhost_var& father,

@@ -68,10 +68,14 @@ void PrdForEachInstance(const KIVISpecObject_var& feature,
   for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) visit(next);
 }
 
+bool PrdIsInUse(const KIVBaseUnknown_var& feature) {
+  return feature->HasDataExtension() || PrdIsStored(feature);
+}
+
 void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
                              const std::function<void(const KIVBaseUnknown_var&)>& visit) {
   PrdForEachInstance(feature, [&](const KIVBaseUnknown_var& each) {
-    if (each->HasDataExtension() || PrdIsStored(KIVISpecObject_var(each))) visit(each);
+    if (PrdIsInUse(each)) visit(each);
   });
 }
 

@@ -21,8 +21,11 @@ KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
 void PrdForEachInstance(const KIVISpecObject_var& feature,
                         const std::function<void(const KIVBaseUnknown_var&)>& visit);
 
-/// Does the same, without the copies that nobody has asked for anything. They exist only because an
-/// assembly above has copies of them, and have no view, no listener and no value of their own.
+/// False for a copy that nobody has asked for anything. It exists only because an assembly above
+/// has a copy of it, and has no view, no listener and no value of its own.
+bool PrdIsInUse(const KIVBaseUnknown_var& feature);
+
+/// Does the same as PrdForEachInstance, without the copies that are not in use.
 void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
                              const std::function<void(const KIVBaseUnknown_var&)>& visit);
 

@@ -80,8 +80,11 @@ class LinkCollector {
 /// False for what is no feature.
 bool PrdLinkAllInstances(const KIVISpecObject_var& reference) {
   if (!reference) return false;
-  std::optional<bool> isUpToDate;                    // found for the first that follows
-  std::unordered_map<KIVIProduct_var, bool> isSoft;  // a father may have thousands of them
+  std::optional<bool> isUpToDate;  // found for the first that follows
+  using Entry = std::pair<const KIVIProduct_var, bool>;
+  std::unordered_map<KIVIProduct_var, bool, std::hash<KIVIProduct_var>, std::equal_to<>,
+                     KIVSlabAllocator<Entry>>
+      isSoft;  // a father may have thousands of them
   PrdForEachInstanceInUse(reference, [&](const KIVIProduct_var& instance) {
     const KIVIProduct_var father = instance ? instance->GetFatherProduct() : nullptr;
     if (!father) return;

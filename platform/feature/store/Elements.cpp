@@ -241,9 +241,12 @@ Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& na
   if (own && own->Size() > kShortList) {
     return KIVSessionState<LatestNames>().Find(holder, key, *own, name);
   }
-  for (int index = 0; owner; ++index) {
-    Feature* const element = ShownAt(holder, key, index, flavor);
-    if (!element || element->Name() == name) return element;
+  if (owner) {
+    for (int index = 0; index < CountOwn(*owner, key); ++index) {
+      Feature* const element = ShownThroughChain(holder, key, owner->OwnElements(key)->At(index));
+      if (element->Name() == name) return element;
+    }
+    return nullptr;
   }
   for (Feature* element : ShownElements(holder, key, flavor)) {
     if (element->Name() == name) return element;
