@@ -25,14 +25,20 @@ KIVISpecAttrKey*& LatestShapesKey() {
   return KIVSessionState<Latest>().key;
 }
 
+/// The last link in the chain of references: the first one that cannot be followed.
+_SEQUENCE_octet LastLinkFrom(const KIVISpecObject_var& feature) {
+  if (!feature) return {};
+  _SEQUENCE_octet link = LastLinkFrom(feature->GetReference());
+  if (link.empty()) (void)feature->GetSequenceReference(link);
+  return link;
+}
+
 }  // namespace
 
 KIVVirtualRep::KIVVirtualRep(KIVBaseUnknown* product) {
-  // The link that matters is the first one that cannot be followed.
   const KIVNoLoadScope noLoad;
-  for (KIVISpecObject_var feature(product); feature; feature = feature->GetReference()) {
-    if (_SEQUENCE_octet link; SUCCEEDED(feature->GetSequenceReference(link))) link_ = link;
-  }
+  link_ = LastLinkFrom(product);
+  document_ = KIVCreateDocIdFromNameB(link_);
 }
 
 KIVVirtualRep_var KIVVirtualRep::GetOther(const KIVUnicodeString& name) {
@@ -42,6 +48,7 @@ KIVVirtualRep_var KIVVirtualRep::GetOther(const KIVUnicodeString& name) {
   const KIVVirtualRep_var other = KIVNew<KIVVirtualRep>(nullptr);
   other->name_ = name;
   other->link_ = link_;
+  other->document_ = document_;
   return others_.emplace_back(other);
 }
 
@@ -77,9 +84,9 @@ KIVDocument* KIVShapeLinks::FindDocument(const KIVBaseUnknown* representation, i
 }
 
 KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
+  if (!key_) return Has(shape) ? KIVVirtualRep_var(representation_)->GetDocId() : nullptr;
   // Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
-  const KIVBaseUnknown_var loaded =
-      key_ ? Attributes()->GetObject(key_, shape, IN_SESSION) : nullptr;
+  const KIVBaseUnknown_var loaded = Attributes()->GetObject(key_, shape, IN_SESSION);
   if (const KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) {
     return document->GetDocId();
   }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "platform/document/KIVIDocId.h"
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVSequence.h"
 #include "platform/system/KIVUnicodeString.h"
@@ -23,9 +24,12 @@ class KIVVirtualRep : public virtual KIVBaseUnknown {
   const KIVUnicodeString& GetName() const { return name_; }
   /// The stored link to the product's reference.
   const _SEQUENCE_octet& GetReferenceLink() const { return link_; }
+  /// The document of that link. Read once, since each occurrence that is drawn asks several times.
+  const KIVIDocId_var& GetDocId() const { return document_; }
 
  private:
   KIVUnicodeString name_ = "Default";
   _SEQUENCE_octet link_;
+  KIVIDocId_var document_;
   std::vector<KIVVirtualRep_var> others_;
 };
