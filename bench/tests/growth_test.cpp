@@ -659,7 +659,7 @@ TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
   EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
   const double forEach = (RequestsToComeAndGo(110) - RequestsToComeAndGo(10)) / 100 / 10;
-  EXPECT_LE(forEach, 11) << "for each place of a part";
+  EXPECT_LE(forEach, 8) << "for each place of a part";
 }
 
 }  // namespace
