@@ -306,11 +306,13 @@ TEST_F(ShownParts, AreReadForAQuestionAndLeaveAgain) {
     OpenWithCache();
     const Shown view(line.Root());
     Must(Switch(line.Find("Motor.1"), "ProdMode"));
-    application.Do([&] { Must(KIVIAProduct_var(pump.Find("Bolt.1"))->SetName("First")); });
+    const std::string before = pump.Dump();
+    application.Do([&] { pump.Remove(pump.Find("Bolt.1")); });
     ask();
     EXPECT_THAT(LoadedParts(), testing::ElementsAre("Motor"));
+    pump.Undo();
+    EXPECT_EQ(pump.Dump(), before);
     EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
-    line.Undo();
     KIVIProduct_var bolted = pump.Find("Bolt.1");
     Must(KIVPrdLoadServices::Load(bolted));
     EXPECT_THAT(LoadedParts(), testing::ElementsAre("Bolt", "Motor"));
