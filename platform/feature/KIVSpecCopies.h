@@ -28,10 +28,11 @@ struct KIVSpecCopies {
   /// Those of them that have something of their own, at any level below them. In no order.
   static KIVListValKIVISpecObject_var ListStored(const KIVBaseUnknown* father,
                                                  KIVISpecAttrKey* key);
-  /// Somebody holds something for this copy in memory, such as a choice for the session.
+  /// Call this when a program holds something for this copy that is not stored, such as the shape
+  /// that the user has chosen for the session. ListTelling lists the copy from then on.
   static void Note(KIVISpecObject* copy);
-  /// The father's own elements, and those copies for which there is something that other instances
-  /// need not have, at any level below them: stored, or noted. What a look has made is not there.
+  /// The father's own elements, and those copies that have anything of their own, stored or noted
+  /// (see Note), at any level below them. A view makes many other copies, which are left out.
   static KIVListValKIVISpecObject_var ListTelling(const KIVBaseUnknown* father,
                                                   KIVISpecAttrKey* key = nullptr);
   /// Takes the attribute's own value away from those copies in the ancestor's list, and at any

@@ -38,9 +38,8 @@
 
 namespace {
 
-/// An assembly can give a component deep below it a colour or a place of its own. This is copied
-/// with the occurrence that the user selected. So it makes the components for which this is the
-/// case, which then get a record of their own.
+/// Makes those components below the occurrence to which an assembly in between has given a colour
+/// or a place of its own. They are copied with the occurrence, and each of them gets a record.
 void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
   if (KIVSpecCopies::LiesInItsReference(occurrence)) return;  // a ring has no end below
   for (auto level = occurrence->GetReference(); level; level = level->GetReference()) {

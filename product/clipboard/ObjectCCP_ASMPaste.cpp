@@ -184,7 +184,7 @@ class Placement {
     (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);  // was checked before the copy
     if (place) place->TakePlaces();
     KIVPrdGhostCBManager::AddGhostCB(product);
-    // Neither has something for each product.
+    // A product without a record stays as it is, and so does one whose provider fails.
     (void)m_records->PastePosition(m_format, product, m_target);
     (void)PasteApplicativeDataOnProviders(m_format, product, m_target);
   }
