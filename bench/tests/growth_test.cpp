@@ -610,7 +610,8 @@ double RequestsToEndAScene(int places) {
   return RequestsFor([&] { scene = nullptr; });
 }
 
-/// To copy a hall of so many cells that is on view, to cut and paste it, and to remove and add it.
+/// To rename a hall of so many cells that is on view, to copy it, to cut and paste it, and to
+/// remove and add it.
 struct HallOnView {
   explicit HallOnView(int cells) {
     TestApplication application;
@@ -626,6 +627,11 @@ struct HallOnView {
     {
       const ShownRoot view(plant.Root());
       const KIVListValKIVBaseUnknown_var selection{plant.Find("Hall.1")};
+      const auto setName = [&](const char* name) {
+        application.Do([&] { Must(KIVIAProduct_var(selection[1])->SetName(name)); });
+      };
+      setName("First");
+      rename = RequestsFor([&] { setName("Hall.1"); });
       Must(KIVSpecClipboard::Copy(selection));
       copy = RequestsFor([&] { Must(KIVSpecClipboard::Copy(selection)); });
       move = RequestsFor([&] {
@@ -641,11 +647,12 @@ struct HallOnView {
     CloseAllDocuments();
   }
 
-  double copy, move, exchange;
+  double rename, copy, move, exchange;
 };
 
-TEST(Growth, AnAssemblyOnViewIsCopiedAsIfNobodyHadLookedInside) {
+TEST(Growth, AnAssemblyOnViewIsRenamedAndCopiedAsIfNobodyHadLookedInside) {
   const HallOnView few(5), many(50);
+  EXPECT_LE(many.rename, 1.1 * few.rename);
   EXPECT_LE(many.copy, 1.1 * few.copy);
   EXPECT_LE(many.move - few.move, 2 * (many.exchange - few.exchange));
 }

@@ -1,5 +1,8 @@
+#include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdProxified.h"
+#include "product/pointing/PrdConnectorOwners.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdPointingList.h"
 
@@ -10,7 +13,10 @@ class KIVEPrdCtorInverseLink final : public KIVIPrdInverseLink {
  public:
   void AddInverseLink(KIVBaseUnknown* pointing, int depth) override {
     m_wasUsed = true;
-    if (pointing && !m_links.Find(pointing)) m_links.Append(pointing, depth);
+    if (!pointing || m_links.Find(pointing)) return;
+    const KIVISpecObject_var feature(this);  // empty for a virtual connector
+    KIVSpecCopies::Note(feature ? feature : KIVISpecObject_var(PrdGetProductOfConnector(this)));
+    m_links.Append(pointing, depth);
   }
 
   int FindInverseLink(KIVBaseUnknown* pointing) override {

@@ -1,3 +1,4 @@
+#include "platform/feature/KIVSpecCopies.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/pointing/PrdPointing.h"
@@ -9,7 +10,9 @@ class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoI
 
  public:
   void AddInverseLink(KIVBaseUnknown* pointing, int depth) override {
-    if (pointing) m_pointing.Append(pointing, depth);
+    if (!pointing) return;
+    KIVSpecCopies::Note(KIVISpecObject_var(this));
+    m_pointing.Append(pointing, depth);
   }
 
   int FindInverseLink(KIVBaseUnknown* pointing) override {
@@ -36,7 +39,9 @@ class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoI
   }
 
   HRESULT AddTempoInverseLink(const KIVBaseUnknown_var& object) override {
-    if (object && !m_waiting.Find(object)) m_waiting.Append(object, 0);
+    if (!object || m_waiting.Find(object)) return S_OK;
+    KIVSpecCopies::Note(KIVISpecObject_var(this));
+    m_waiting.Append(object, 0);
     return S_OK;
   }
 

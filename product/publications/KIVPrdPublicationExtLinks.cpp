@@ -3,6 +3,7 @@
 
 #include <unordered_map>
 
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
@@ -63,6 +64,7 @@ void StopWaiting(const KIVBaseUnknown_var& object, const KIVBaseUnknown* product
 
 void KIVPrdPublicationExt::AddInverseLink(KIVBaseUnknown* pointing, int depth) {
   if (!pointing || m_pointing.Find(pointing)) return;
+  KIVSpecCopies::Note(KIVISpecObject_var(this));
   m_pointing.Append(pointing, depth);
   if (const KIVPrdPublicationExt_var upper = Of(pointing)) upper->m_lower = this;
   JoinPath();  // which does the same one level down

@@ -35,8 +35,8 @@ using List = KIVListValKIVBaseUnknown_var;
 
 constexpr int kReferenceDepth = -1;  // registered by a path that starts at a reference
 
-/// The elements of one of the product's lists, in order. Copies are made only with `all`. Without
-/// it, copies that nobody has asked for are left out, since no object can be registered with them.
+/// The elements of one of the product's lists, in order. Without `all`, copies are left out for
+/// which nobody has stored or noted anything: no object is registered with them or below them.
 std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
                                              KIVISpecAttrKey* key, bool all) {
   const KIVISpecAttrAccess_var attributes(product);
@@ -48,7 +48,7 @@ std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
     if (!all && KIVSpecCopies::IsCopy(element)) break;
     byPosition.emplace(position, element);
   }
-  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(product)) {
+  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListTelling(product, key)) {
     if (const int position = attributes->GetPosition(key, copy)) byPosition.emplace(position, copy);
   }
   std::vector<KIVBaseUnknown_var> elements;
