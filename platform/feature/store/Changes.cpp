@@ -449,7 +449,8 @@ class ReferenceChange final : public Change {
 /// keep that as their origin: all come back together when this is undone.
 class IdChange final : public Change {
  public:
-  IdChange(Feature& feature, KIVFeatureId id) : Change(feature), m_id(id) {}
+  IdChange(Feature& feature, KIVFeatureId id)
+      : Change(feature), m_id(id), m_birthOfOther(feature.id.birth) {}
 
  private:
   void Swap(Feature& feature) override {
@@ -459,9 +460,9 @@ class IdChange final : public Change {
     // an undo or redo they may mean the identity, and look for the feature that has it.
     if (KIVSpecGetUndoRedoMode()) ReleaseForeignPointers(feature);
     if (other && other != &feature) ReleaseForeignPointers(*other);
-    const KIVFeatureId formerOfOther = other ? other->id : KIVFeatureId();
-    ExchangeIds(feature, m_id, m_ofOther.number ? m_ofOther : former);
-    m_ofOther = formerOfOther;
+    const std::uint32_t birthOfOther = other ? other->id.birth : m_id.birth;
+    ExchangeIds(feature, m_id, m_birthOfOther);
+    m_birthOfOther = birthOfOther;
     m_id = former;
     for (Feature* const renamed : {&feature, other}) {
       if (!renamed) continue;
@@ -485,9 +486,9 @@ class IdChange final : public Change {
   }
 
   KIVFeatureId m_id;
-  /// Of the feature that gave up its number. An identity from another document has the same number
-  /// as one of this document by chance.
-  KIVFeatureId m_ofOther;
+  /// For the feature that has the number of `m_id` just now, and gets the present number of the
+  /// holder. When `m_id` comes from another document, the two have different births.
+  std::uint32_t m_birthOfOther;
 };
 
 class NameChange final : public Change {

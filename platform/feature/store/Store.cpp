@@ -150,7 +150,7 @@ void Number(Feature& feature) {
   Enlist(feature);
 }
 
-void ExchangeIds(Feature& feature, KIVFeatureId id, KIVFeatureId ofOther) {
+void ExchangeIds(Feature& feature, KIVFeatureId id, std::uint32_t birthOfOther) {
   Store& store = *StoreOf(feature);
   const KIVFeatureId former = feature.id;
   if (former == id) return;
@@ -162,7 +162,7 @@ void ExchangeIds(Feature& feature, KIVFeatureId id, KIVFeatureId ofOther) {
   Enlist(feature);
   if (other) {
     feature.isInFile |= other->isInFile;
-    other->id = ofOther;
+    other->id = {former.number, birthOfOther};
     Enlist(*other);
   }
   store.nextNumber = std::max(store.nextNumber, id.number + 1);

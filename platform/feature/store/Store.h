@@ -98,8 +98,8 @@ HeldList AllFeaturesOf(const Store& store);
 /// Gives it a number, unless it has one; its fathers first.
 void Number(Feature& feature);
 /// Gives the feature that identity. The feature of its document that has had this number so far
-/// gets the other identity.
-void ExchangeIds(Feature& feature, KIVFeatureId id, KIVFeatureId ofOther);
+/// gets the former number of `feature`, with that birth.
+void ExchangeIds(Feature& feature, KIVFeatureId id, std::uint32_t birthOfOther);
 /// Enters a feature that has got its number into the lists of members, or takes it out.
 void Enlist(Feature& feature);
 void Unlist(Feature& feature);

@@ -41,6 +41,24 @@ class Links : public PumpLine {
     succession.TakePlaces();
   }
   bool IsOpen(const char* name) { return KIVDocumentServices::GetDocumentInSession(PathOf(name)); }
+
+  /// An assembly of Pump and its clone in Line. By chance, the last port of the source has the
+  /// number that a copy has in Line.
+  struct Cloned {
+    Node source, clone, lastPort;
+  };
+  Cloned CloneWithNumberOfACopy() {
+    const Node source = NewAssembly(pumpDocument, "Source"),
+               clone = NewAssembly(lineDocument, "Clone");
+    for (int i = 0; i < 20; ++i) line.Add("ports", StartUp("Port"), "port");
+    const Node copy = pump1.At("children");
+    SetPlace(copy, 1);
+    for (Node port; !port || port.Id() < copy.Id();) {
+      clone.Add("ports", StartUp("Port"), "port");
+      port = source.Add("ports", StartUp("Port"), "port");
+    }
+    return {source, clone, clone.At("ports", clone.Size("ports"))};
+  }
 };
 
 TEST_F(Links, CopiesWaitForAnUnloadedReferenceButThePlaceStays) {
@@ -422,26 +440,29 @@ TEST_F(Links, StayWithAFeatureThatWasACopyForAWhile) {
 }
 
 TEST_F(Links, StayWithAFeatureWhoseIdentityComesFromAnotherDocumentAlsoAfterARedo) {
-  const Node source = NewAssembly(pumpDocument, "Source"),
-             clone = NewAssembly(lineDocument, "Clone");
-  for (int i = 0; i < 20; ++i) line.Add("ports", StartUp("Port"), "port");
-  const Node copy = pump1.At("children");
-  SetPlace(copy, 1);
-  // By chance, the last of these has the number of the copy in the other document.
-  for (Node port; !port || port.Id() < copy.Id();) {
-    clone.Add("ports", StartUp("Port"), "port");
-    port = source.Add("ports", StartUp("Port"), "port");
-  }
-  const Node target = clone.At("ports", clone.Size("ports"));
+  const Cloned made = CloneWithNumberOfACopy();
   lineDocument->AddDocForUndo(boltDocument);
   Do([&] {
-    KIVSpecTakeIdentities(clone, source);
-    ASSERT_EQ(target.Id(), source.At("ports", source.Size("ports")).Id());
-    ASSERT_OK(bolt.Put("one", target));
+    KIVSpecTakeIdentities(made.clone, made.source);
+    ASSERT_EQ(made.lastPort.Id(), made.source.At("ports", made.source.Size("ports")).Id());
+    ASSERT_OK(bolt.Put("one", made.lastPort));
   });
   ASSERT_OK(lineDocument->Undo());
   ASSERT_OK(lineDocument->Redo());
-  EXPECT_EQ(bolt.At("one"), target);
+  EXPECT_EQ(bolt.At("one"), made.lastPort);
+}
+
+TEST_F(Links, CanBeReadAgainAlsoWhenAnIdentityHasPassedOnOutsideACommand) {
+  const Cloned made = CloneWithNumberOfACopy();
+  Do([&] { KIVSpecTakeIdentities(made.clone, made.source); });
+  const KIVSpecIdentity identity(made.lastPort);
+  Do([&] { made.lastPort->remove(0); });
+  identity.PassTo(made.clone.Add("ports", StartUp("Port"), "successor"));
+  for (int i = 0; i < 2; ++i) ASSERT_OK(lineDocument->Undo());
+  SaveAll();
+  const std::string stored = KIVDumpDocument(lineDocument);
+  KIVResetSession();
+  EXPECT_EQ(KIVDumpDocument(OpenDocument(PathOf("Line"))), stored);
 }
 
 TEST_F(Links, WrittenAgainAsTheyAreStayWithThePlaceThatTheyName) {
