@@ -348,10 +348,14 @@ bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
          !former->FindInstance(component) && !MayHaveShapeIn(component, document->GetDocId());
 }
 
-/// The same for a part inside the document of an assembly, where others may still show that face.
+/// The same for a part without a document of its own: other parts in its document can still show
+/// the face, but neither the component nor anything below it does.
 bool KIVEPrdConnector::IsShownByOthersAlone(const KIVILinkableObject_var& named) {
   const KIVIProduct_var component(GetFather()), reference = component->GetReferenceProduct();
-  if (KIVPrdIsItARootProduct(reference) || !named->IsAKindOf("KIVGeometry")) return false;
+  if (!component->GetFatherProduct() || KIVPrdIsItARootProduct(reference) ||
+      !named->IsAKindOf("KIVGeometry")) {
+    return false;
+  }
   const KIVISpecAttrAccess_var shape(KIVISpecObject_var(named)->GetFather());
   const auto shownIn = TakeList(shape->ListPointingObjects(nullptr, kPrdKeys.PRDREP_Shapes));
   return !shownIn.IsEmpty() && std::ranges::none_of(shownIn, [&](const auto& representation) {

@@ -391,6 +391,13 @@ TEST_F(InnerParts, LoseTheirJointWhenOthersTakeTheirPlaceAlsoIfTheirShapeStays) 
   }
 }
 
+TEST_F(InnerParts, MayPointAtEachOtherInTheirDesign) {
+  const KIVISpecObject_var face =
+      KIVShapeServices::FindElement(ShapeOf(line.Find("Pump.1/Bolt.1")), "Face.3");
+  const KIVIProduct_var nut = line.Find("Pump.1/Nut.1")->GetReferenceProduct();
+  EXPECT_EQ(nut->AddConnector(face, nullptr)->GiveReferenceObject(), face);
+}
+
 TEST_F(InnerParts, AreDrawnInAnAssemblyThatIsDesignedInContext) {
   const TestAssembly plant("Plant");
   const TestPart wall("Wall");
