@@ -119,7 +119,9 @@ KIVHybridNameServer::Rival KIVHybridNameServer::FindRival(const KIVUnicodeString
     const Claim* const holder = server->FindLive(name);
     if (holder && !holder->IsOf(object)) {
       const KIVIAlias_var product = holder->object.Get();
-      return {product, PrdDocumentOf(product)->StorageName(), server};
+      const KIVDocument* const document = PrdDocumentOf(product);
+      const KIVUnicodeString file = document->StorageName();
+      return {product, file.IsEmpty() ? document->displayName() : file, server};
     }
     const KIVUnicodeString shown = PrdFindShownPart(*server, name, part);
     if (!shown.IsEmpty()) return {nullptr, shown, server};

@@ -349,7 +349,7 @@ HRESULT CheckReplacement(const KIVListValKIVIProduct_var& leaving,
       const auto& staying = departure->staying.references;
       const auto user = staying.find(KIVIAlias_var::Adopt(conflict->GetExistingProduct()));
       if (user != staying.end()) {
-        conflict->TellWhere(PrdDocumentOf(user->first)->StorageName(), PrdDocumentOf(user->second));
+        conflict->TellWhere(PrdDocumentOf(user->first)->displayName(), PrdDocumentOf(user->second));
       }
     }
     return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;

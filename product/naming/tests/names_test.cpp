@@ -26,6 +26,7 @@
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVPrdConflictNameCheckServerice.h"
 #include "product/naming/KIVPrdParmServices.h"
@@ -345,6 +346,18 @@ TEST_F(TwoValves, AnAssemblyAboveRefusesTheSecond) {
   EXPECT_THAT(KIVError::KIVGetLastError(refused)->GetNLSMessage().ConvertToChar(),
               HasSubstr("named Seal another part number. The other one is in Line.KIVProduct"));
   EXPECT_FALSE(root);
+}
+
+TEST_F(TwoValves, ARefusalTellsOfTheOtherOneAlsoInADocumentWithoutAName) {
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::New("KIVProduct", document));
+  const KIVIProduct_var root = PrdGiveDocRootProduct(document);
+  line.Add(root, "Valve");
+  KIVIAProduct_var added;
+  const HRESULT refused =
+      KIVIAProducts_var(root)->AddComponent(KIVIAProduct_var(valve.Root()), added.Out());
+  EXPECT_THAT(KIVError::KIVGetLastError(refused)->GetNLSMessage().ConvertToChar(),
+              HasSubstr("The other one is in KIVProduct"));
 }
 
 TEST_F(TwoValves, WhatNoCommandCouldRefuseIsReported) {
