@@ -9,8 +9,8 @@ KIV_DECLARE(KIVSpecModification)
 /// deleted when the session ends in order.
 ///
 /// It is no copy of the user's work: only the records that somebody hands to SaveToLogFile come
-/// back. Of the product module these are the unloads of components and the parts that were made.
-/// Every other edit since the last save is lost with a crash.
+/// back. Of the product module these are the unloads of components. Every edit since the last save
+/// is lost with a crash.
 class KIVOmbAutoSaveManager {
  public:
   /// Null while auto-save is off, which it is until Start.
