@@ -115,6 +115,15 @@ class Knowledge {
     });
   }
 
+  /// Whether the assembly or part shows the shape of this part, or one that was copied from it.
+  bool HasShapeOf(int part, int successor) const {
+    const int shape = designs.at(part).shape;
+    return shape && std::ranges::any_of(DesignsBelow(successor), [&](int each) {
+             const int other = designs.at(each).shape;
+             return other && sizes.at(other) == sizes.at(shape);
+           });
+  }
+
   int CountUses(int design) const {
     int count = 0;
     for (const auto& [id, each] : designs) {
@@ -501,7 +510,8 @@ class Dismantler {
       if (DesignAt(each).home != home) m_known.Move({each.design}, home);
     }
     for (const int each : left) {
-      Require(m_known.HasRival(each, each), "only a number that is taken keeps a part inside");
+      Require(m_known.HasRival(each, each) || m_known.SharesWhatIsBelow(each),
+              "nothing keeps " + m_known.designs.at(each).number + " inside");
     }
     Require(SUCCEEDED(result) == left.empty(), "what stays inside is told");
     Require(roots.Size() == int(moved.size()), "each new document is listed");
@@ -595,7 +605,7 @@ class Dismantler {
       if (m_known.SharesWhatIsBelow(source->design)) return false;
       m_known.Move(m_known.LocalBelow(source->design), home);
     }
-    const bool fits = moves ? isLast : Fits(source->design, target->design);
+    const bool fits = (isLast || !moves) && !m_known.Clashes(source->design, target->design);
     const KIVIProduct_var pasted = Paste(*source, *target, nullptr, component);
     Require((pasted != nullptr) == fits, "pastes exactly where the part may be used");
     if (moves && pasted) LearnNumbers(source->design, pasted);
@@ -615,6 +625,10 @@ class Dismantler {
     const auto old = AnyComponent(), successor = AnyComponent();
     if (!old || !successor || old->design == successor->design) return false;
     if (!MayContain(old->father, successor->design)) return false;
+    if (m_known.HasShapeOf(old->design, successor->design)) return false;  // see README.md
+    // What leaves with the old part is no rival.
+    ComponentAt(*old).design = successor->design;
+    m_known.Forget(m_top);
     const bool fits = Fits(successor->design, old->father);
     const KIVIProduct_var component = Real(old->path);
     KIVIAProduct_var replaced;
@@ -624,7 +638,6 @@ class Dismantler {
       return father->ReplaceProduct(KIVIAProduct_var(component), reference, 0, replaced.Out());
     });
     Require(isRefused == !fits, "replaces exactly where the part may be used");
-    if (fits) ComponentAt(*old).design = successor->design;
     return fits;
   }
 
@@ -864,7 +877,7 @@ const std::vector<Dismantler::Step> Dismantler::kSteps = {
 
 TEST(InnerPartsUser, LosesNothingOfWhatHeTakesApart) {
   Tallies tallies;
-  ForEachSeed(4, [&](unsigned seed) { Dismantler(seed, tallies).Work(); });
+  ForEachSeed(7, [&](unsigned seed) { Dismantler(seed, tallies).Work(); });
   if (HasFailure() || (std::getenv("KIV_SEED") && !std::getenv("KIV_SOAK_SECONDS"))) return;
   for (const auto& [name, tally] : tallies) {
     std::printf("%-26s %6d of %6d\n", name.c_str(), tally.first, tally.second);
