@@ -224,6 +224,7 @@ class Follower {
 
   void Update() {
     Note("(updated)");
+    m_hasOtherPublisher = false;
     m_application.Do([&] {
       for (const Result& each : Results()) each.Compute();
     });
@@ -307,8 +308,12 @@ class Follower {
   }
   /// To any version that the file ever had.
   void ReopenWithAnotherVersion() {
+    const TestDocument* const document = Documents()[Below(4)];
+    const bool isPublisher = document == &m_pump || document == &m_bolt;
+    if (isPublisher && m_hasOtherPublisher) Update();  // the README tells what is wrong without
+    m_hasOtherPublisher |= isPublisher;
     Close();
-    const std::string file = FileNameOf(Documents()[Below(4)]->Path());
+    const std::string file = FileNameOf(document->Path());
     const std::vector<std::string>& versions = m_versions[file];
     const std::size_t version = Below(versions.size());
     Note(file + " " + std::to_string(version + 1) + " of " + std::to_string(versions.size()));
@@ -347,6 +352,7 @@ class Follower {
   const TestAssembly m_line{"Line"}, m_pump{"Pump"};
   const TestPart m_bolt{"Bolt"}, m_foot{"Foot"};
   std::map<std::string, std::vector<std::string>> m_versions;  ///< Of each file.
+  bool m_hasOtherPublisher = false;  ///< Another version of one has come since the last update.
 };
 
 const std::array<Follower::Way, 10> Follower::kWays{{
