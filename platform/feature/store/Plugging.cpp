@@ -149,6 +149,8 @@ HRESULT Rebase(Feature& instance, Feature& reference,
   // Copies of the same origin find their new element by themselves.
   std::vector<std::pair<Held, Held>> moving;
   for (const Held& copy : CopiesBelow(instance)) {
+    // One that has nothing stored can still be what copies below instances of its father are made
+    // from, and these may have (Clipboard.NewReferencesHaveAllThatWasSaidOfComponentsDeepBelow).
     const bool isNeeded = copy->isStored || HasInstances(*copy);
     if (!replace || !isNeeded || !copy->IsAlive() || !copy->reference) continue;
     Feature* const element = replace(*copy->reference);
