@@ -244,7 +244,7 @@ Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& na
   if (owner) {
     for (int index = 0; index < CountOwn(*owner, key); ++index) {
       Feature* const element = ShownThroughChain(holder, key, owner->OwnElements(key)->At(index));
-      if (element->Name() == name) return element;
+      if (element && element->Name() == name) return element;  // null for one that is leaving
     }
     return nullptr;
   }

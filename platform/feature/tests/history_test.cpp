@@ -5,6 +5,7 @@
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecNotification.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/tests/Model.h"
@@ -17,6 +18,7 @@ struct Journal {
   Names lines;
   std::string throwsAt;
   std::string refusesAt;
+  std::function<void()> asks = nullptr;  // at each change of state
 };
 
 Names TakeJournal() { return std::exchange(KIVSessionState<Journal>().lines, {}); }
@@ -36,7 +38,9 @@ class WatchedLifeCycle final : public KIVSpecLifeCycleObjectExt {
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    KIVSessionState<Journal>().lines.push_back(Node(this).Path() + " state " + std::to_string(to));
+    Journal& journal = KIVSessionState<Journal>();
+    journal.lines.push_back(Node(this).Path() + " state " + std::to_string(to));
+    if (journal.asks) journal.asks();
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
   }
 };
@@ -95,6 +99,20 @@ TEST_F(Removal, EntersThroughLifeCycleWhileTheNeighboursAnswer) {
   EXPECT_EQ(TakeJournal().size(), 3u);
   pumpDocument->EmptyUndo();
   EXPECT_THAT(TakeJournal(), ElementsAre("outer state 2", "inner state 2", "outer state 2"));
+}
+
+TEST_F(Removal, LetsExtensionsFindTheNeighboursByName) {
+  pump.Add("ports", StartUp("Port"), "other");
+  const Node other = pump1.At("ports", 2);
+  (void)pump2.At("ports");  // is told when the copy in the first pump has gone already
+  KIVSessionState<Journal>().asks = [&] {
+    EXPECT_EQ(KIVSpecStructure::ElementOf(pump1.Get(), pump1.Key("ports"), "other"),
+              other->GetImpl());
+  };
+  Do([&] { EXPECT_OK(TakeOuterOut()); });
+  ASSERT_OK(pumpDocument->Undo());
+  ASSERT_OK(pumpDocument->Redo());
+  KIVSessionState<Journal>().asks = nullptr;
 }
 
 TEST_F(Removal, WithoutATransactionIsForGood) {
