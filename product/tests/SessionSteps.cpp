@@ -2,6 +2,7 @@
 
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/frame/KIVApplicationFrame.h"
+#include "product/interfaces/KIVIAsmBom.h"
 #include "product/tests/Checks.h"
 #include "product/tests/Steps.h"
 
@@ -224,6 +225,14 @@ bool SwitchMode(Workshop& shop, const char* mode) {
   return shop.Modes() != before;
 }
 
+/// With the cache, it reads parts that are not loaded.
+bool AskForABill(Workshop& shop) {
+  const KIVIAsmBom_var product = shop.Any(shop.AllProducts());
+  if (!product) return false;
+  DoWithoutAStep(shop, [&] { (void)product->ComputeBom(nullptr); });
+  return true;
+}
+
 constexpr Step kSessionSteps[] = {
     {"undo", 18, Step::kSession, Undo},
     {"undo several", 4, Step::kSession, UndoSeveral},
@@ -242,6 +251,7 @@ constexpr Step kSessionSteps[] = {
     {"unload", 4, Step::kSession, Unload},
     {"unload a shape", 4, Step::kSession, UnloadShape},
     {"load", 6, Step::kSession, Load},
+    {"bill", 6, Step::kSession, AskForABill},
     {"visualization mode", 12, Step::kSession,
      [](Workshop& shop) { return SwitchMode(shop, "VisuMode"); }},
     {"product mode", 12, Step::kSession,
