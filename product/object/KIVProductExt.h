@@ -329,6 +329,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
   void i_GlobalDisconnect(bool forgetActiveReps);
+  void ForgetActiveReps();
   /// All active representations of the main bag, also of one with older data.
   KIVListValKIVBaseUnknown_var MainActiveReps();
   /// Show and hide a representation in this product's views, unless the session is in batch mode.

@@ -234,6 +234,13 @@ void KIVProductExt::DisconnectWhatWent(KIVNotification* notification) {
   }
 }
 
+void KIVProductExt::ForgetActiveReps() {
+  // A product that shows shapes now shows them again after its document is reopened, even if the
+  // user had hidden them earlier.
+  if (!ActiveReps().IsEmpty()) RecordShapeStatus(PrdShapeUnset);
+  if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->SetActiveRep("");
+}
+
 void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
   const KIVIModelEvents_var events(this);
   // A product that was just deactivated has no active components any more.
@@ -247,10 +254,10 @@ void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
   }
   ForgetVirtualRep(this);
   if (forgetActiveReps) {
-    // A product that shows shapes now shows them again after its document is reopened, even if the
-    // user had hidden them earlier.
-    if (!ActiveReps().IsEmpty()) RecordShapeStatus(PrdShapeUnset);
-    if (const KIVIProductRep_var bag = PrdMainBagOf(this)) (void)bag->SetActiveRep("");
+    if (HasChoiceOfScene()) ForgetActiveReps();
+    // The shapes are gone for the product itself too, which is shown again after the scene.
+    const KIVScopedValue<bool> itself(m_isBehindScene, true);
+    ForgetActiveReps();
   }
   m_isConnected = false;
 }

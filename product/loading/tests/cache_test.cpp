@@ -205,7 +205,7 @@ TEST_F(Cache, WhoAsksWhatAComponentShowsHearsOfThePartAsSoonAsThatIsLoaded) {
   }
 }
 
-TEST_F(Cache, AComponentTurnsToThePartForGoodAlsoInAScene) {
+TEST_F(Cache, AComponentTurnsToThePartAndBackForGoodAlsoInAScene) {
   for (const bool isOpenedBefore : {false, true}) {
     OpenWithCache();
     const Shown view(line.Root());
@@ -220,6 +220,10 @@ TEST_F(Cache, AComponentTurnsToThePartForGoodAlsoInAScene) {
     EXPECT_EQ(component->GetActiveName(), "Shape 1");
     Must(Switch(line.Root(), "EditMode"));
     EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+    open();
+    Must(Switch(line.Root(), "VisuMode"));
+    scene = nullptr;
+    EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
     CloseAllDocuments();
   }
 }
