@@ -1,7 +1,6 @@
 #include "product/events/PrdVirtualReps.h"
 
-#include <unordered_map>
-
+#include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -15,15 +14,14 @@
 #include "product/model/KIVPrdVirtualRepAssociation.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdHash.h"
+#include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 
 namespace {
 
-struct VirtualReps {
-  std::unordered_map<KIVBaseUnknown_var, KIVIPrdRepresentation_var> byProduct;
-  std::vector<KIVPrdVirtualRepAssociation_var> listed;  ///< By the last GetVirtualRepHTab.
+struct ListedVirtualReps {
+  std::vector<KIVPrdVirtualRepAssociation_var> records;  ///< Of the last GetVirtualRepHTab.
 };
-
-auto& Table() { return KIVSessionState<VirtualReps>().byProduct; }
 
 void ShowOwnRep(const KIVIProduct_var& product) {
   if (!PrdActiveRepOf(product)) return;
@@ -35,14 +33,9 @@ void ShowOwnRep(const KIVIProduct_var& product) {
 
 }  // namespace
 
-KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product) {
-  const auto found = Table().find(product);
-  return found == Table().end() ? nullptr : found->second;
-}
-
-void PrdSetVirtualRep(const KIVIProduct_var& product,
-                      const KIVIPrdRepresentation_var& representation) {
-  Table().emplace(product, representation);
+KIVBaseUnknown_var PrdGetVirtualRep(const KIVBaseUnknown_var& product) {
+  const auto state = KIVProductExtCalls_var::Existing(product);
+  return state ? state->GetVirtualRep() : nullptr;
 }
 
 KIVIPrdRepresentation_var PrdPresentRepOf(const KIVIProduct_var& product,
@@ -69,25 +62,27 @@ KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
                            KIVPrdRealPrivateServices::GetShapeNamePersistActivation(storedBag));
 }
 
-bool PrdForgetVirtualRep(const KIVBaseUnknown* product) {
-  return product && !Table().extract(product).empty();
-}
-
 KIVHashTabKIVPrdVirtualRepAssociation KIVPrdRealPrivateServices::GetVirtualRepHTab() {
   KIVHashTabKIVPrdVirtualRepAssociation copy(KIVPrdHashPrdVirtualRep, KIVPrdComparePrdVirtualRep);
-  auto& listed = KIVSessionState<VirtualReps>().listed;
+  auto& listed = KIVSessionState<ListedVirtualReps>().records;
   listed.clear();
-  for (const auto& [product, representation] : Table()) {
-    listed.push_back(KIVNew<KIVPrdVirtualRepAssociation>(product, representation));
-    copy.Insert(listed.back());
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    const KIVIProduct_var root = PrdGiveDocRootProduct(document);
+    if (!root) continue;
+    for (const KIVBaseUnknown_var& product : PrdListPresentBelow(root, /*includeInactive=*/true)) {
+      const KIVBaseUnknown_var representation = PrdGetVirtualRep(product);
+      if (!representation) continue;
+      listed.push_back(KIVNew<KIVPrdVirtualRepAssociation>(product, representation));
+      copy.Insert(listed.back());
+    }
   }
   return copy;
 }
 
 HRESULT KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
                                                                  unsigned char restore) {
-  if (!Table().contains(product)) return E_FAIL;
+  if (!PrdGetVirtualRep(product)) return E_FAIL;
   if (restore) ShowOwnRep(product);
-  PrdForgetVirtualRep(product);
+  (void)KIVProductExtCalls_var(product)->ForgetVirtualRep();
   return S_OK;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// The session's table of virtual representations: at most one for each product.
+// A virtual representation (KIVVirtualRep) stands for the shapes of a part that is not loaded.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -9,11 +9,7 @@ KIV_DECLARE(KIVIProductRep)
 KIV_DECLARE(KIVISpecAttrAccess)
 
 /// The virtual representation of the product; empty when it has none.
-KIVIPrdRepresentation_var PrdGetVirtualRep(const KIVIProduct_var& product);
-
-/// Does nothing when the product has a virtual representation already.
-void PrdSetVirtualRep(const KIVIProduct_var& product,
-                      const KIVIPrdRepresentation_var& representation);
+KIVBaseUnknown_var PrdGetVirtualRep(const KIVBaseUnknown_var& product);
 
 /// `noted` is a representation that was stored earlier in this session. It may be virtual or
 /// deleted, since the reference's document was loaded or closed meanwhile. Then this finds the
@@ -31,6 +27,3 @@ KIVUnicodeString PrdPresentRepName(const KIVIProductRep_var& bag, const KIVUnico
 /// means that the user wants to see nothing.
 KIVUnicodeString PrdChosenRepName(const KIVIProductRep_var& bag,
                                   const KIVISpecAttrAccess_var& storedBag);
-
-/// Removes the virtual representation of the product. False when there was none.
-bool PrdForgetVirtualRep(const KIVBaseUnknown* product);

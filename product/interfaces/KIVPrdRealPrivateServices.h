@@ -60,8 +60,7 @@ class KIVPrdRealPrivateServices {
   /// That of the product's document, or null; borrowed.
   static KIVFrmEditor* GetAssociatedEditor(const KIVIProduct_var& product);
 
-  /// A copy of the session's table of virtual representations. Its records last until the next
-  /// call.
+  /// The virtual representations of all products in session. The records last until the next call.
   static KIVHashTabKIVPrdVirtualRepAssociation GetVirtualRepHTab();
 
   /// Removes the virtual representation of the product; with `restore`, activates "Default" again.

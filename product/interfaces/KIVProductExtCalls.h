@@ -74,6 +74,13 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// when the caller is about to load them.
   virtual void ShowPutOffShapes(unsigned char atOnce) = 0;
 
+  /// See PrdVirtualReps.h. Empty when the product has none.
+  virtual KIVBaseUnknown_var GetVirtualRep() = 0;
+  /// False when there was none.
+  virtual bool ForgetVirtualRep() = 0;
+  /// Whether the product itself shows it. A scene may show something else.
+  virtual bool ShowsVirtualRep() = 0;
+
   virtual unsigned char ForceCompoundVisualization() = 0;
   virtual void ForceCompoundVisualization(unsigned char force) = 0;
 };

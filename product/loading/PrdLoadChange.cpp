@@ -194,11 +194,10 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 }
 
 bool PrdShowsPicture(const KIVIProduct_var& component) {
-  const KIVIPrdRepresentation_var picture = PrdGetVirtualRep(component);
-  const auto view = picture ? KIVI3DGeoVisu_var::Existing(picture) : nullptr;
+  if (!PrdHasKeptPicture(component)) return false;
+  const auto view = KIVI3DGeoVisu_var::Existing(PrdGetVirtualRep(component));
   const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
   return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
-         !SceneOf(component) &&                  // which may have chosen the picture
          !KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(component));
 }
 
@@ -211,7 +210,9 @@ bool PrdKeepsPicture(const KIVIProduct_var& component) {
 }
 
 bool PrdHasKeptPicture(const KIVIProduct_var& component) {
-  return PrdGetVirtualRep(component) && !SceneOf(component);
+  const auto state = KIVProductExtCalls_var::Existing(component);
+  return state && state->ShowsVirtualRep() &&
+         !SceneOf(component);  // which may have chosen the picture
 }
 
 void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome) {

@@ -6,7 +6,10 @@ KIVProductExt_var KIVProductExt::Of(const KIVBaseUnknown* product) {
 
 HRESULT KIVProductExt::ChangeComponentState(int from, int to, const void* context) {
   if (from == KIVComponentRemoved && to == KIVComponentLive) m_mayHaveMissedShapes = true;
-  if (to == KIVComponentGone) m_activeReps.RemoveAll();
+  if (to == KIVComponentGone) {
+    m_activeReps.RemoveAll();
+    m_virtualRep = nullptr;
+  }
   return KIVSpecObjectExt::ChangeComponentState(from, to, context);
 }
 

@@ -3,6 +3,7 @@
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVPin.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductContext.h"
@@ -211,6 +212,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   void ShowAsOnOpen() override;
   KIVIPrdRepresentation_var ActivateChosenRep() override;
   void ShowPutOffShapes(unsigned char atOnce) override;
+  KIVBaseUnknown_var GetVirtualRep() override;
+  bool ForgetVirtualRep() override;
+  bool ShowsVirtualRep() override;
   HRESULT ListActiveRepLinks(KIVListValKIVBaseUnknown_var& links) override;
   HRESULT ListActiveRepLinksNames(KIVListValKIVUnicodeString& names) override;
   HRESULT ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) override;
@@ -284,6 +288,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT AddActiveRep(const KIVIPrdRepresentation_var& representation);
   /// Whether the product is drawn through a virtual representation, its reference being unloaded.
   bool HasVirtualRep();
+  /// Answers the same one until ForgetVirtualRep.
+  KIVBaseUnknown_var MakeVirtualRep();
   /// An instance shows the representations of its reference, so they are added, removed and renamed
   /// there. Answers the reference, which is loaded for that. Empty when this is one itself, and
   /// when it is missing.
@@ -392,6 +398,7 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   /// The representations that are active while no scene holds the product.
   KIVListValKIVBaseUnknown_var m_activeReps;
+  KIVPin<KIVBaseUnknown> m_virtualRep;
   KIVPrdReferenceFlag m_referenceFlag : 4 = PrdFlagNotComputed;
   KIVPrdVersionInfo m_version : 3 = KIVPrdVersionUnknown;
   /// Like m_activeReps, for the time without a scene.

@@ -84,6 +84,14 @@ HRESULT KIVProductExt::SetInactive() {
 
 // Its shape
 
+KIVBaseUnknown_var KIVProductExt::GetVirtualRep() { return m_virtualRep.Get(); }
+
+bool KIVProductExt::ForgetVirtualRep() { return std::exchange(m_virtualRep, {}) != nullptr; }
+
+bool KIVProductExt::ShowsVirtualRep() {
+  return m_virtualRep && !m_activeReps.IsEmpty() && m_activeReps[1].Get() == m_virtualRep;
+}
+
 void KIVProductExt::CatchUpOffView() {
   // Until the end of an undo or redo, the stored choice may not be back. A scene goes by its own.
   if (m_mayHaveMissedShapes && !KIVSpecGetUndoRedoMode() && !HasChoiceOfScene()) {
@@ -101,7 +109,7 @@ void KIVProductExt::TurnFromPictureToPart() {
   const KIVBaseUnknown_var picture = FirstActiveRep();
   if (!KIVVirtualRep_var(picture) || !GetReferenceProduct()) return;
   const auto view = KIVI3DGeoVisu_var::Existing(this);
-  if (!view || !view->GiveRep() || !PrdForgetVirtualRep(this)) return;
+  if (!view || !view->GiveRep() || !ForgetVirtualRep()) return;
   i_ConnectRep(picture, this, /*connect=*/0, /*activate=*/1, 1);
   i_ConnectRep(ActivateChosenRep(), this, /*connect=*/1, /*activate=*/1, 0);
   KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));

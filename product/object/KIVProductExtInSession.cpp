@@ -29,7 +29,6 @@
 #include "product/object/KIVProductExt.h"
 #include "product/paths/KIVPrdVCtorsServices.h"
 #include "product/pointing/PrdMissingNames.h"
-#include "product/settings/KIVPrdDevelFlags.h"
 #include "product/view/PrdViews.h"
 #include "product/view/PrdVisualChildren.h"
 
@@ -84,11 +83,6 @@ bool HasShapes(const KIVIPrdRepresentation_var& representation) {
   KIVListValKIVBaseUnknown_var* shapes = nullptr;
   (void)representation->ListShapes(shapes, IID_KIVILinkableObject);
   return !TakeList(shapes).IsEmpty();
-}
-
-void ForgetVirtualRep(const KIVIProduct_var& product) {
-  if (!KIVPrdDevelFlags::VirtualRep()) return;
-  (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/0);
 }
 
 }  // namespace
@@ -252,7 +246,7 @@ void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
   for (const KIVIPrdRepresentation_var active : MainActiveReps()) {
     i_ConnectRep(active, events, /*connect=*/0, /*activate=*/1, 1);
   }
-  ForgetVirtualRep(this);
+  (void)ForgetVirtualRep();
   if (forgetActiveReps) {
     if (HasChoiceOfScene()) ForgetActiveReps();
     // The shapes are gone for the product itself too, which is shown again after the scene.
@@ -280,7 +274,7 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
   } else {
     (void)RemoveAllActiveReps();
   }
-  ForgetVirtualRep(this);
+  (void)ForgetVirtualRep();
 }
 
 KIVListValKIVBaseUnknown_var KIVProductExt::MainActiveReps() {

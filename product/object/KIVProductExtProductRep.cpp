@@ -72,12 +72,6 @@ bool HasShape(KIVIPrdRepresentation* representation, const KIVILinkableObject_va
   return TakeList(shapes).Locate(shape) != 0;
 }
 
-/// The virtual representation of a product. Answers the same object each time.
-KIVIPrdRepresentation_var VirtualRepOf(const KIVIProduct_var& product) {
-  if (!PrdGetVirtualRep(product)) PrdSetVirtualRep(product, KIVNew<KIVVirtualRep>(product));
-  return PrdGetVirtualRep(product);
-}
-
 repMode ToRepMode(int mode) {
   return mode == RM_DESIGN || mode == RM_VISUALIZATION ? static_cast<repMode>(mode) : RM_DEFAULT;
 }
@@ -229,6 +223,11 @@ bool KIVProductExt::HasVirtualRep() {
   return isKeptUnloaded || IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(this));
 }
 
+KIVBaseUnknown_var KIVProductExt::MakeVirtualRep() {
+  if (!m_virtualRep) m_virtualRep = KIVNew<KIVVirtualRep>(GetImpl()).Get();
+  return m_virtualRep.Get();
+}
+
 int KIVProductExt::GetSize() { return CountReps(MainBagFeature()); }
 
 int KIVProductExt::CountReps(const KIVBaseUnknown* bag) {
@@ -265,7 +264,7 @@ KIVIPrdRepresentation_var KIVProductExt::DefaultRepIn(const KIVBaseUnknown_var& 
   if (!representation) {
     representation = KIVSpecStructure::ElementAt(bag, kPrdKeys.PRDBAGREP_Reps, 1);
   }
-  if (!representation && HasVirtualRep()) representation = VirtualRepOf(this);
+  if (!representation && HasVirtualRep()) representation = MakeVirtualRep();
   return representation;
 }
 
@@ -284,7 +283,7 @@ int KIVProductExt::GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_va
     // While a part is not loaded, only the name of the chosen representation is known.
     const bool isChosen =
         name == KIVPrdRealPrivateServices::GetShapeNamePersistActivation(MainBagFeature());
-    if (isChosen) representation = KIVVirtualRep_var(VirtualRepOf(this))->GetOther(name);
+    if (isChosen) representation = KIVVirtualRep_var(MakeVirtualRep())->GetOther(name);
     return isChosen;
   }
   const KIVUnicodeString wanted = name == kDefault ? GetDefaultName() : name;

@@ -249,6 +249,29 @@ TEST_F(Cache, AQuestionInTheMiddleOfAnUnloadLeavesNoHole) {
   }
 }
 
+TEST_F(Cache, AComponentThatWasHiddenWhenItsPartCameStaysOnViewWhenThatLeaves) {
+  const std::function<void()> unloads[] = {
+      [&] { Must(Switch(line.Root(), "VisuMode")); },
+      [&] { Must(KIVDocumentServices::Unload({motor.Document()})); },
+  };
+  for (const char* mode : {"ProdMode", "EditMode"}) {
+    for (const auto& unload : unloads) {
+      OpenWithCache();
+      const Shown view(line.Root());
+      const KIVIProductInSession_var component = line.Find("Motor.1");
+      const auto show = [&](const char* name) {
+        Must(component->SetActiveShapeRep(name, 1, 0, KIVRep3D, 1, /*persist=*/0));
+      };
+      show("");
+      Must(Switch(component, mode));
+      show("Default");
+      unload();
+      EXPECT_EQ(view.Shapes(), "0 design, 7 cache") << mode;
+      CloseAllDocuments();
+    }
+  }
+}
+
 TEST_F(Cache, AnAssemblyMakesRoomForItsNextVersionWithPartsOfTheSameNumbers) {
   const TemporaryFolder later;
   const TestAssembly next("Frame");
