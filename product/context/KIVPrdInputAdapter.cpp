@@ -352,6 +352,7 @@ void KIVPrdInputAdapter::GetInformation(KIVUnicodeString& type, KIVUnicodeString
 // Update
 
 int KIVPrdInputAdapter::Update(const KIVBaseUnknown_var& domain) {
+  if (KnowsTarget() && IsUpToDate(domain)) return 0;
   const int stamp = GetUpdateStamp();
   const int result = KIVPrdRelayUserUpdate::Update(domain);
   if (GetUpdateStamp() != stamp) (void)LogModif(PdmUpdate);

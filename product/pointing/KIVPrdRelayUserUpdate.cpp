@@ -109,13 +109,14 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
     return 0;
   }
   UpdateRelay(domain);
+  const int former = GetUpdateStamp();
   const int result = KIVPrdSpecUpdateAdapter::Update(domain);
   Dependencies present = AskDependencies();
-  KeepStamps(present);
+  KeepStamps(present, GetUpdateStamp() != former);
   return result;
 }
 
-void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies) {
+void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies, bool isNewResult) {
   SetListSynchro(1);
   KIVRawCollint present = CollectStamps(dependencies);
   KIVRawCollint stored;
@@ -129,7 +130,11 @@ void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies) {
     }
     m_watch = std::min(m_watch, Watch::ToRenew);
   }
-  if (SUCCEEDED(read) && !present.IsEmpty() && present != stored) (void)SetStamps(present);
+  // A copy without stamps of its own reads those of its reference, which lies in another file. That
+  // file may not be saved, or another version of it may take its place. So a copy that gets a new
+  // update stamp stores these too.
+  const bool isToStore = present != stored || (isNewResult && KIVSpecCopies::IsCopy(this));
+  if (SUCCEEDED(read) && !present.IsEmpty() && isToStore) (void)SetStamps(present);
 }
 
 void KIVPrdRelayUserUpdate::SetUpdTest() { KIVSessionState<UpdateTest>().isOn = true; }
@@ -193,9 +198,12 @@ KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObje
 
 void KIVPrdRelayUserUpdate::UpdateFromElementOn(const KIVISpecObject_var& feature,
                                                 const KIVBaseUnknown_var& domain) {
-  const KIVISpecObject_var element =
-      KIVSpecCopies::IsCopy(feature) ? feature->GetReference() : nullptr;
-  if (element) UpdateFromElementOn(element, domain);
+  if (KIVSpecCopies::IsCopy(feature)) {
+    if (feature->IsUpToDate(domain)) return;
+    if (const KIVISpecObject_var element = feature->GetReference()) {
+      UpdateFromElementOn(element, domain);
+    }
+  }
   feature->Update(domain);
 }
 
@@ -310,7 +318,7 @@ bool KIVPrdRelayUserUpdate::KnowsTarget() {
 void KIVPrdRelayUserUpdate::WatchFirst() {
   m_seenReplays = KIVSpecCountReplays();
   Dependencies present = AskDependencies();
-  KeepStamps(present);
+  KeepStamps(present, false);
   ManageUpdate(std::move(present));
 }
 

@@ -82,6 +82,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
 
   /// Updates a feature. When it is a copy, its reference is updated first, and so on up. In the
   /// other order, the update of the reference would put those who use the copy out of date again.
+  /// A copy that is up to date leaves its reference alone: that may lie in a file which the user
+  /// cannot save.
   static void UpdateFromElementOn(const KIVISpecObject_var& feature,
                                   const KIVBaseUnknown_var& domain);
 
@@ -148,8 +150,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known);
   bool WatchRelay(const Dependencies& dependencies, const KIVRawCollint& known);
   void UpdateRelay(const KIVBaseUnknown_var& domain);
-  /// Stores what the feature is up to date with.
-  void KeepStamps(Dependencies& dependencies);
+  /// Stores what the feature is up to date with. `isNewResult`: an update has just computed it.
+  void KeepStamps(Dependencies& dependencies, bool isNewResult);
   KIVRawCollint CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
   static Target TargetOf(const KIVISpecObject_var& relay);

@@ -8,9 +8,11 @@
 #include "platform/visualization/KIVPathElement.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
+#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
+#include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPrdServices.h"
@@ -591,6 +593,37 @@ TEST_F(Publishing, IsOutOfDateWhileTheParameterOfAComponentIsGone) {
   EXPECT_FALSE(pump.Document()->GetDirty()) << "there was nothing to update";
   alone.Undo();
   EXPECT_THAT(areUpToDate(), ElementsAre(1, 1));
+}
+
+TEST_F(Publishing, AnAssemblyAboveKnowsWhatItHasSeenWhateverVersionOfTheFileBelowIsThere) {
+  const auto link = [&] {
+    return KIVISpecObject_var(line.Container()->ListMembersHere("KIVIPrdLink")[1]);
+  };
+  const auto update = [&] { application.Do([&] { link()->Update(); }); };
+  KIVUnicodeString name = "Seat";
+  const KIVIPrdLink_var made = KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
+  Must(made->SetValue(Publisher(ShownPump()), name));
+  update();
+  line.Save(folder);
+  const std::string formerPump = folder.Read("Pump.KIVProduct"),
+                    formerBolt = folder.Read("Bolt.KIVPart");
+  const double size[] = {2, 3, 4};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(bolt.box, size)); });
+  update();
+  line.Save(folder);
+
+  const KIVUnicodeString file = line.Path();
+  const auto setBack = [&](const char* name, const std::string& content) {
+    CloseAllDocuments();
+    folder.Write(name, content);
+    (void)TestAssembly::Open(file);
+  };
+  setBack("Pump.KIVProduct", formerPump);
+  EXPECT_TRUE(link()->IsUpToDate()) << "the bolt is the same";
+  update();
+  EXPECT_FALSE(pump.Document()->GetDirty()) << "which the user may not be allowed to save";
+  setBack("Bolt.KIVPart", formerBolt);
+  EXPECT_FALSE(link()->IsUpToDate());
 }
 
 TEST_F(Publishing, FindsOlderDataWhichTheFirstLookUpConverts) {
