@@ -138,6 +138,12 @@ KIV_TIE(KIVIUuid, KIVDocumentExt)
 KIV_TIE(LifeCycleObject, KIVDocumentExt)
 KIV_TIE_IF(KIVIUnload, KIVDocumentExt, IsNoClipboard)
 
+HRESULT KIVUnloadAfterReading(KIVDocument* document) {
+  const KIVDocument_var held(document);
+  const KIVScopedValue isOnlyRead(document->State().isOnlyRead, true);
+  return KIVIUnload_var(document)->Unload();
+}
+
 class KIVDocumentLoadMode final : public KIVILoadMode {
   KIV_CLASS(KIVDocumentLoadMode)
 

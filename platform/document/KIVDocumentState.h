@@ -64,6 +64,7 @@ struct KIVDocumentState final : KIVFeatureHost {
   // What keeps it in session, besides unsaved changes and links
   bool isWanted = false;  ///< Somebody called New or Open for it.
   bool isOpening = false;
+  bool isOnlyRead = false;                ///< See KIVUnloadAfterReading.
   std::vector<const KIVDocument*> locks;  ///< Who holds each; null: no document.
   int keeps = 0;
 

@@ -115,7 +115,6 @@ void KIVPointedDocument::Bind(KIVDocument& target) {
   m_target = &target;
   MoveTo(target.StorageName());
   if (!m_nearPath.IsEmpty()) kiv_document::ReportElsewhere(m_nearPath, m_name.path);
-  m_isGivenUp = false;
   target.State().pointedBy.push_back(this);
   m_holder.pointed.m_bound.emplace(&target, this);
 }
@@ -196,7 +195,7 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
     if (!document.State().isOpening) entry->m_search = Search::NotTried;
     // When the user unloads a document, the next read of a link must not load it again. Only the
     // clipboard still may.
-    entry->m_isGivenUp = !entry->m_holder.IsClipboard();
+    if (!document.State().isOnlyRead) entry->m_isGivenUp = !entry->m_holder.IsClipboard();
   }
 }
 
@@ -245,7 +244,7 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
     KIVOpenForLink(KIVUnicodeString(m_name.path), KIVString(m_name.type), &ahead);
   }
   if (!isFound) kiv_document::ReportMissing(m_name.path, Places());
-  m_isGivenUp = !m_target;
+  if (!m_target) m_isGivenUp = true;
   return m_target;
 }
 

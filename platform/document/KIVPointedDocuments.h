@@ -75,7 +75,7 @@ class KIVPointedDocument {
   KIVUnicodeString m_nearPath;  // See MissingAt.
   int m_links = 0;
   Search m_search = Search::NotTried;
-  bool m_isGivenUp = false;
+  bool m_isGivenUp = false;  ///< Only counts while it waits.
 };
 
 /// The documents that one document names, in the order of their first link. Entries stay, and keep

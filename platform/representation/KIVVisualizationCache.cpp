@@ -151,7 +151,7 @@ HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& pa
   if (opened == S_FALSE && !KIVVisualizationFile::IsAsStored(*document, stored)) return E_FAIL;
   const HRESULT written = KIVVisualizationFile::Write(*document, path);
   // The document stays when it has been locked meanwhile.
-  if (opened == S_OK) (void)KIVIUnload_var(document)->Unload();
+  if (opened == S_OK) (void)KIVUnloadAfterReading(document);
   if (written != S_OK) return written;
 
   DeleteOutdated(KIVToPath(path));

@@ -11,6 +11,6 @@ HRESULT KIVPrdExportBase::ExportData(KIVUnicodeString source, KIVUnicodeString t
   const HRESULT opened = KIVDocumentServices::Open(source, document);
   if (FAILED(opened)) return E_FAIL;
   const HRESULT result = ExportData(document, target);
-  if (opened == S_OK) (void)KIVIUnload_var(document)->Unload();
+  if (opened == S_OK) (void)KIVUnloadAfterReading(document);
   return result;
 }

@@ -26,6 +26,6 @@ PrdPassingParts::PrdPassingParts(const KIVListValKIVBaseUnknown_var& products) {
 PrdPassingParts::~PrdPassingParts() {
   for (const KIVDocument_var& part : m_parts) {
     // One that somebody has locked or changed meanwhile stays, and arrives.
-    if (!part->IsNull() && !part->HasEdits()) (void)KIVIUnload_var(part)->Unload();
+    if (!part->IsNull() && !part->HasEdits()) (void)KIVUnloadAfterReading(part);
   }
 }

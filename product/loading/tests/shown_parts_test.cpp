@@ -319,6 +319,18 @@ TEST_F(ShownParts, AreReadForAQuestionAndLeaveAgain) {
   }
 }
 
+TEST_F(ShownParts, AreLoadedByALookOnceTheCacheIsOff) {
+  for (const bool hasBill : {false, true}) {  // the first open also reads them, for their pictures
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+    Open();
+    if (hasBill) (void)KIVIAsmBom_var(line.Root())->ComputeBom(nullptr);
+    EXPECT_THAT(LoadedParts(), testing::IsEmpty());
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(0);
+    EXPECT_EQ(line.Find("Motor.1")->GetPartNumber(), "Motor");
+    CloseAllDocuments();
+  }
+}
+
 // What a command has loaded to read it is drawn from its file, until it is edited.
 TEST_F(ShownParts, AreDrawnAnewWhenTheyAreEdited) {
   OpenWithCache();
