@@ -224,7 +224,6 @@ class Follower {
 
   void Update() {
     Note("(updated)");
-    m_hasOtherPublisher = false;
     m_application.Do([&] {
       for (const Result& each : Results()) each.Compute();
     });
@@ -308,12 +307,8 @@ class Follower {
   }
   /// To any version that the file ever had.
   void ReopenWithAnotherVersion() {
-    const TestDocument* const document = Documents()[Below(4)];
-    const bool isPublisher = document == &m_pump || document == &m_bolt;
-    if (isPublisher && m_hasOtherPublisher) Update();  // the README tells what is wrong without
-    m_hasOtherPublisher |= isPublisher;
     Close();
-    const std::string file = FileNameOf(document->Path());
+    const std::string file = FileNameOf(Documents()[Below(4)]->Path());
     const std::vector<std::string>& versions = m_versions[file];
     const std::size_t version = Below(versions.size());
     Note(file + " " + std::to_string(version + 1) + " of " + std::to_string(versions.size()));
@@ -352,7 +347,6 @@ class Follower {
   const TestAssembly m_line{"Line"}, m_pump{"Pump"};
   const TestPart m_bolt{"Bolt"}, m_foot{"Foot"};
   std::map<std::string, std::vector<std::string>> m_versions;  ///< Of each file.
-  bool m_hasOtherPublisher = false;  ///< Another version of one has come since the last update.
 };
 
 const std::array<Follower::Way, 10> Follower::kWays{{
