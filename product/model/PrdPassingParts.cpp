@@ -16,7 +16,7 @@ PrdPassingParts::PrdPassingParts(const KIVListValKIVBaseUnknown_var& products) {
   const KIVReadAheadScope readAhead;
   for (const KIVIProduct_var& component : components) {
     const KIVISpecObject_var feature(component);
-    if (!IsNotLoadedBecauseOfNewVisuMode(feature)) continue;  // missing, or here for another one
+    if (!IsNotLoadedBecauseOfNewVisuMode(feature)) continue;  // no file, or loaded by now
     (void)KIVSpecUpdateStartUpFromReference(feature, nullptr);
     KIVDocument* const part = PrdDocumentOf(component->GetReferenceProduct());
     if (part) m_parts.emplace_back(part);

@@ -194,8 +194,8 @@ class Feature final : public KIVBaseUnknown {
   bool isInFile : 1 = false;   ///< Its file has it, or had another one of its identity.
   bool isBuried : 1 = false;   ///< See Bury.
   bool isNoted : 1 = false;    ///< Or one of its copies is; see KIVSpecCopies::Note.
-  /// It got a number once, or a copy below it, or an instance of these in any document. A copy that
-  /// only shows its element, as most in a view, has never been more.
+  /// The feature itself was once given a number, to be stored; or a copy below it was, or something
+  /// that is made from one of these. Most copies in a view only show their element, and never were.
   bool wasNumbered : 1 = false;
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
