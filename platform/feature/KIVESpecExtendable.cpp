@@ -29,7 +29,8 @@ FeatureList ExtensionsOf(Feature& base) {
   return base.IsAlive() ? ShownElements(base, ExtensionsKey(), IN_SESSION) : FeatureList();
 }
 
-/// A copy lies with its father, but counts as lying where its origin does.
+/// The container that an extension feature counts as lying in: for a copy that of its origin,
+/// although the copy itself lies in the container of its father.
 const Container& HomeOf(const Feature& extension) {
   const Feature* origin = &extension;
   while (origin->isCopy && origin->reference) origin = origin->reference;

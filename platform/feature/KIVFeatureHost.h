@@ -19,12 +19,12 @@ class KIVFeatureHost {
   /// The entry for a document in session, which may be the host's own; made when missing.
   virtual KIVPointedDocument* GetEntry(KIVDocument* target) = 0;
   virtual KIVIDocId* GetId(KIVPointedDocument* entry) = 0;
-  /// The store has `change` more references and pointers that lead there.
+  /// The store has `change` more references and pointers that lead to the entry's document.
   virtual void CountLinks(KIVPointedDocument* entry, int change) = 0;
   /// The entry's document, loaded as far as the KIVFlavorParam and KIVNoLoadScope allow; else null.
   /// Called at each read of what is out of reach, so a repeated failure must be cheap.
   virtual KIVDocument* Follow(KIVPointedDocument* entry, int flavor) = 0;
-  /// Whether it is in session or its file can be found. Loads nothing.
+  /// Whether the entry's document is in session, or its file can be found. Loads nothing.
   virtual bool CanFollow(KIVPointedDocument* entry) = 0;
   /// Makes the next Follow look for the file again.
   virtual void ForgetFailure(KIVPointedDocument* entry) = 0;

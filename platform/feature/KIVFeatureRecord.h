@@ -32,8 +32,9 @@ struct KIVRecordValue {
   KIVRecordAttribute attribute;
   std::uint8_t state = 0;  ///< Bits that the store gives and checks.
   std::int32_t stamp = 0;
-  /// Its entries, at most one unless it is a list: a range in that vector of the record which
-  /// goes with the kind. Owned attributes list the own elements, not the copies.
+  /// The entries of the value, one at most unless the attribute is a list. They are a range of the
+  /// record's `reals`, `integers`, `texts` or `pointers`, as the kind says. Owned attributes list
+  /// the own elements, not the copies.
   std::uint32_t first = 0;
   std::uint32_t count = 0;
 };
@@ -58,7 +59,7 @@ struct KIVFeatureRecord {
   std::string_view type;
   std::string_view catalog;
   std::uint8_t flags = 0;
-  KIVRecordPointer reference;  ///< Null without any of the first three flags: its own start-up.
+  KIVRecordPointer reference;  ///< Null, without the first three flags: it is its own start-up.
   std::uint32_t father = 0;
   KIVRecordAttribute role;  ///< Of a copy: the owned attribute in which its father shows it.
   KIVFeatureId origin;      ///< Of a copy: what it goes back to, in whichever document.

@@ -27,7 +27,7 @@ void TellOfClosing(Store& store) {
 }
 
 void EndFeatures(Store& store) {
-  const KIVSpecUpkeepScope noUndoStep;  // for what users of the features record in theirs
+  const KIVSpecUpkeepScope noUndoStep;  // for changes of documents that use these
   store.isClosing = true;
   store.keepsChanges = false;
   if (!store.users.empty()) Unbind(store, nullptr);
@@ -110,7 +110,7 @@ void KIVFeatureStore::VisitMembers(const KIVIContainer* component, const char* i
   for (const Container::Kind& kind : container->kinds) {
     if (filter.AcceptsSomeOf(*kind.lateType)) lists.push_back({&kind.members, {}});
   }
-  const std::int64_t end = m_state->nextNumber;  // What the visit makes is not visited.
+  const std::int64_t end = m_state->nextNumber;  // Features that `visit` makes are not visited.
   for (std::int64_t number = 0; !m_state->containers.empty();) {
     Feature* next = nullptr;
     for (auto& [list, hint] : lists) {
@@ -155,7 +155,7 @@ void KIVFeatureStore::NoteLastingChange() { ++m_state->lastingCount; }
 
 void KIVFeatureStore::JoinHistory(KIVFeatureStore& other) {
   if (&other == this || m_state->isEnding || other.m_state->isEnding) return;
-  // A part is used by few documents, an assembly uses many.
+  // Searches the shorter list: a part is used by few documents, an assembly uses many.
   auto &joined = m_state->joined, &joinedTo = other.m_state->joinedTo;
   if (joined.size() < joinedTo.size() ? std::ranges::count(joined, &other)
                                       : std::ranges::count(joinedTo, this)) {

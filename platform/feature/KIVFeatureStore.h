@@ -49,7 +49,8 @@ class KIVFeatureStore {
   /// When a document arrives, call it before the start-up on that document's store and on every
   /// store with an entry for it: only so its features know who uses them.
   void BindLinks(KIVPointedDocument* entry = nullptr);
-  /// Whether a live feature is an instance of what only a link through this entry knows.
+  /// Whether a live feature of this store is made from an object of the entry's document that is
+  /// not bound, so that only a link names it.
   bool HasWaitingInstances(KIVPointedDocument* entry) const;
   /// Makes all links through one entry name the same objects in the document of another. Not
   /// undoable.
@@ -63,8 +64,8 @@ class KIVFeatureStore {
   /// The document has changed in a way that no undo takes back: a command that fails now must not
   /// make it count as unchanged again.
   void NoteLastingChange();
-  /// For a document that uses the other one. The history of each comprises that of all that use it,
-  /// and of what these use.
+  /// Call this for a document that uses the other one. The history of a document comprises the
+  /// steps that were made in it, in all documents that use it, and in all that these use.
   void JoinHistory(KIVFeatureStore& other);
   void PartHistory(KIVFeatureStore& other);
   const std::vector<KIVFeatureStore*>& GetJoinedHistories() const;
@@ -76,8 +77,8 @@ class KIVFeatureStore {
   bool HasHistory() const;
 
   /// The document closes or unloads: drops the undo steps that wrote in it, calls RemoveExits on
-  /// the containers and `remove(1)` on the features, and makes them null objects. What other
-  /// documents point at here falls back to links. Twice is once.
+  /// the containers and `remove(1)` on the features, and makes them null objects. Pointers from
+  /// other documents at these features fall back to links. A second call does nothing.
   void Close();
 
   /// For the feature library.

@@ -26,7 +26,7 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   virtual KIVUnicodeString GetType() = 0;
   /// Empty when that start-up derives from none.
   virtual KIVUnicodeString GetSuperType() = 0;
-  /// Whether that is the type itself or one that it derives from.
+  /// Whether `startUp` is the type of the feature, or one from which that type derives.
   virtual int IsSubTypeOf(const KIVUnicodeString& startUp) = 0;
 
   // Neighbours

@@ -8,7 +8,8 @@
 KIV_INTERFACE(KIVISpecUpdate, "")
 class KIVISpecUpdate : public virtual KIVBaseUnknown {
  public:
-  /// 0 when done, also where the target has gone and this stays out of date. May throw.
+  /// 0 when done, also when the target of the object has gone, so that the object stays out of
+  /// date. May throw.
   virtual int Update(const KIVBaseUnknown_var& domain) = 0;
   virtual unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) = 0;
   virtual void SetUpToDate(unsigned char upToDate) = 0;

@@ -31,7 +31,8 @@ bool Fill(Slot& slot, const std::vector<T>& all, const KIVRecordValue& value) {
   return range.has_value();
 }
 
-/// `next` gives for each index another one, or kNone.
+/// Whether each chain ends, within kLongestChain features. `next` gives for each index the one that
+/// follows in its chain, or kNone.
 bool ChainsEnd(const KIVSlabVector<std::int32_t>& next) {
   KIVSlabVector<std::int16_t> lengths(next.size());
   std::vector<std::int32_t> path;

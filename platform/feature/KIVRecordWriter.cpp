@@ -53,7 +53,7 @@ struct ByReference {
   }
 };
 
-/// At most `room` levels of stored features hang below it.
+/// Whether at most `room` levels of stored features hang below this one.
 template <class Chain>
 bool EndsWithin(const Feature& feature, int room) {
   bool ends = true;
@@ -64,7 +64,9 @@ bool EndsWithin(const Feature& feature, int room) {
   return ends;
 }
 
-/// A later save leaves out what hangs below a changed feature, although it may lie deeper now.
+/// Whether the chain from the feature up, and each one down from it, is short enough for a file. A
+/// save writes, and so checks, only features that have changed. Those below a changed one may lie
+/// deeper than before, and are therefore checked along with it.
 template <class Chain>
 bool ChainFits(const Feature& feature) {
   int length = 1;
@@ -166,7 +168,7 @@ struct KIVRecordWriter::State {
     record.father = feature.father ? feature.father->id.number : 0;
     record.timeStamp = feature.timeStamp;
     record.updateStamp = feature.updateStamp;
-    // A copy that is shown without its element needs the name, to be found by it.
+    // While its element is not loaded, a copy in a `kept` attribute is shown, and found by name.
     if (!feature.isCopy || feature.hasOwnName || feature.role->isKept) record.name = feature.Name();
     if (feature.isCopy) {
       record.role = Describe(*feature.role);

@@ -53,7 +53,8 @@ KIVListValKIVISpecObject_var KIVSpecListPointingAtWhole(KIVDocument* document,
 /// 1 while the visualization cache is on: part documents are then not loaded by default, and their
 /// components are drawn from the cache.
 int KIVPrdNewVisuMode();
-/// 1 when the reference is missing for that reason alone, and its link is sound.
+/// 1 when the reference of the feature is missing only because the visualization cache is on, and
+/// the link to it is sound.
 int IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject* feature, void* = nullptr);
 
 class KIVSpecLinkServices {

@@ -45,7 +45,7 @@ class KIVSpecIdentity {
   KIVSpecIdentity() = default;
   explicit KIVSpecIdentity(KIVISpecObject* predecessor);
 
-  /// A copy has none.
+  /// False when the predecessor was a copy, or no live feature.
   bool IsKnown() const { return m_id.number != 0; }
 
   /// The feature below the father that has the identity now; empty when there is none.
@@ -76,27 +76,30 @@ class KIVSpecSuccession {
   /// has, partly unseen, for the user may close the predecessor's document without a save.
   KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
                     const KIVListValKIVISpecAttrKey_var& left);
-  /// Takes away what found no place.
+  /// Deletes the successors of copies that TakePlaces has put nowhere.
   ~KIVSpecSuccession();
   KIVSpecSuccession(const KIVSpecSuccession&) = delete;
 
-  /// For a successor that comes later, from the clipboard: what the copies have is kept beside the
-  /// clone that lies there, and passed on to the feature that a paste makes of that. Both may have
-  /// a clone of the predecessor's reference in place of that one.
+  /// For a component that the user cuts, and may paste again. `clone` is the predecessor's clone in
+  /// the clipboard. Beside it, this keeps what the copies of the predecessor have; after a paste,
+  /// PassOn hands that to the pasted feature. The clone and the pasted feature may be made from a
+  /// clone of the predecessor's reference, rather than from that reference.
   static std::unique_ptr<const KIVSpecSuccession> Keep(KIVISpecObject* predecessor,
                                                        KIVISpecObject* clone,
                                                        const KIVListValKIVISpecAttrKey_var& left);
-  /// The clone may have been made of a copy, with the values that this had. With `asItWas` the
-  /// successor has those of the predecessor itself.
+  /// `successor` is the feature that a paste has made from the clone. When the user has cut the
+  /// component where a higher assembly shows it, the clone has the values of that copy. With
+  /// `asItWas` the successor gets those of the predecessor itself.
   std::unique_ptr<const KIVSpecSuccession> PassOn(KIVISpecObject* successor, bool asItWas) const;
 
   /// Empty when one of the arguments was no live feature.
   KIVISpecObject_var Successor() const;
   /// KIVSpecIdentity::PassTo, for the successor.
   void TakeIdentity() const;
-  /// The successors of the copies stand where the copies did. What pointed at the predecessor, a
-  /// copy or something below them points at the same thing here, and is out of date if it has
-  /// observed that.
+  /// Puts the successors of the copies where the copies stood. A pointer that led to the
+  /// predecessor, to one of its copies or to something below them now leads to the counterpart in
+  /// the successor. A feature that was to go out of date with the former target is out of date, and
+  /// goes out of date with the new one.
   void TakePlaces() const;
 
  private:

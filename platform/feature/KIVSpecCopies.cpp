@@ -23,7 +23,7 @@ Feature* CopyBelow(KIVISpecObject* fatherObject, KIVISpecObject* elementObject, 
   return father && element ? CopyBelow(*father, *element, makes) : nullptr;
 }
 
-/// Those in one attribute or, without a key, in all.
+/// Appends the father's own elements in one attribute or, without a key, in all.
 void AppendOwnElements(const Feature& father, const Key* key,
                        KIVListValKIVISpecObject_var& elements) {
   for (const Slot& slot : father.Slots()) {

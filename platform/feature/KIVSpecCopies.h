@@ -12,8 +12,9 @@ struct KIVSpecCopies {
   static KIVISpecObject_var GetCopy(KIVISpecObject* father, KIVISpecObject* element);
   /// The same, but makes none.
   static KIVISpecObject_var FindCopy(KIVISpecObject* father, KIVISpecObject* element);
-  /// What stands below the ancestor for a feature that is or lies below one of its references.
-  /// `inner` itself when it lies below the ancestor; empty for a foreign one.
+  /// The feature that stands for `inner` in the ancestor, when `inner` is one of the ancestor's
+  /// references or lies below one. `inner` itself when it lies below the ancestor; empty for a
+  /// foreign one.
   static KIVISpecObject_var GetCounterpart(KIVISpecObject* ancestor, KIVISpecObject* inner);
   /// Whether the feature is such a copy.
   static bool IsCopy(KIVISpecObject* feature);

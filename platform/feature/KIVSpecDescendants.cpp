@@ -23,7 +23,8 @@ class KIVSpecDescendants final : public KIVIDescendants {
     return found == children.end() ? 0 : int(found - children.begin()) + 1;
   }
 
-  /// It joins the list of the child that has the position now or, beyond the end, of the last one.
+  /// Puts the child into the list of that one which has the position now or, beyond the end, of the
+  /// last one.
   void InsertChild(const KIVISpecObject_var& child, int position) override {
     const FeatureList children = Children();
     Feature* const element = AsLiveFeature(child);

@@ -7,14 +7,14 @@ class KIVSetSpec {};
 
 KIV_DECLARE(KIVSpecModification)
 
-/// What a step of undo means to a document in which one of its records was registered: whether it
-/// is in the document's history, and whether others keep it when the document closes or its history
-/// is emptied. A step may mean several of these to one document.
+/// How a step of undo concerns a document in which one of its records was registered: whether the
+/// user can undo the step from that document, and whether the other documents keep it when that
+/// document closes or its history is emptied. Several of these may hold for one document.
 enum class KIVSpecStake {
-  News = 1,    ///< The document is told of the step. That is in the histories of others.
-  Upkeep = 2,  ///< That of Work in a KIVSpecUpkeepScope: not in its history, but closes with it.
-  Choice = 4,  ///< In its history. Others keep the step.
-  Work = 8,    ///< In its history, and goes with it.
+  News = 1,    ///< It only hears of the step, which is in the histories of others.
+  Upkeep = 2,  ///< As Work, but within a KIVSpecUpkeepScope, and not in its history.
+  Choice = 4,  ///< In its history. The others keep the step.
+  Work = 8,    ///< In its history. The others lose the step with it.
 };
 
 /// Base of undo records. Writes on features record themselves; a record of this kind replays a side
@@ -37,7 +37,7 @@ class KIVSpecModification : public virtual KIVBaseUnknown {
   /// News and Choice are for records that can be replayed when the document has closed.
   virtual KIVSpecStake GetStake() const { return KIVSpecStake::Work; }
   virtual void Dump() {}
-  /// Empty unless a class has such a copy.
+  /// Empty, unless a derived class makes such a copy.
   virtual KIVSpecModification_var CopyForRecord() { return nullptr; }
   virtual void Redo() {}
   virtual void Refuse() {}

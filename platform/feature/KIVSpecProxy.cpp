@@ -120,7 +120,7 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
     return true;
   }
 
-  /// Past the end for a user who has never held it.
+  /// The user's position in the list of users; past its end for one who has never held the proxy.
   int PositionOf(const KIVUnicodeString& user) {
     const KIVISpecAttrAccess_var values = Values();
     const int size = values->GetListSize(Model().users);

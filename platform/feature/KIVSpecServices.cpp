@@ -155,8 +155,8 @@ HRESULT KIVSpecObjServices::PlugInstanceToReference(KIVISpecObject* instance,
   return plugged && target ? Plug(*plugged, *target) : E_FAIL;
 }
 
-/// The container's identifier mixed with the feature's address: that of a copy does not depend on
-/// whether it is stored.
+/// Mixes the container's identifier with the feature's address, so the identifier of a copy does
+/// not depend on whether the copy is stored.
 class KIVSpecUuid final : public KIVIUuid {
   KIV_CLASS(KIVSpecUuid)
 

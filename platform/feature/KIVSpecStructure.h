@@ -15,8 +15,8 @@ struct KIVSpecStructure {
   /// As KIVISpecObject::GetReference, GetStartUp and GetFather.
   static KIVBaseUnknown* ReferenceOf(const KIVBaseUnknown* feature);
   static KIVBaseUnknown* StartUpOf(const KIVBaseUnknown* feature);
-  /// The start-up, where it is in session and the feature shows its value of the attribute, since
-  /// nothing between the two has one.
+  /// The start-up of the feature, if it is in session and the feature shows the start-up's value of
+  /// the attribute, since no feature between the two has one of its own.
   static KIVBaseUnknown* StartUpBehind(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
   /// Whether KIVGetUniqueIdentifier gives more than 0.
@@ -49,7 +49,7 @@ struct KIVSpecStructure {
   /// fast, however many there are.
   static KIVBaseUnknown* FindPointing(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                       const std::function<bool(KIVBaseUnknown*)>& accepts);
-  /// Whether one of those that KIVSpecListInstances gives lies in the document. Short where that
-  /// has the first or the latest, however many there are.
+  /// Whether one of the instances that KIVSpecListInstances gives lies in the document. Fast when
+  /// the first or the latest one does, however many there are.
   static bool HasInstanceIn(const KIVBaseUnknown* feature, const KIVDocument* document);
 };

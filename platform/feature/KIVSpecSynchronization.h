@@ -24,13 +24,14 @@ HRESULT KIVSpecSmartSynchroAllInstances(KIVISpecObject* reference,
                                         const KIVListValKIVISpecAttribute_var* smart,
                                         KIVISpecObject* owner,
                                         KIVListValKIVISpecObject_var* instances, int, int);
-/// S_OK for a live feature: extensions are read through as well.
+/// Only answers S_OK for a live feature: an instance reads extensions, too, through its reference.
 HRESULT SynchronizeExtensionsOn(KIVISpecObject* instance, const char* extension, void* = nullptr,
                                 int = 0);
 
 /// 0 when it is in step.
 int KIVSpecIsObjectSynchronised(KIVISpecObject* instance);
-/// The time stamp of its reference while it is in step, else what was set. Stored.
+/// The time stamp of its reference while the instance is in step, else the stamp that was set with
+/// KIVSpecSetSyncTimeStamp. Stored.
 int KIVSpecGetSyncTimeStamp(KIVISpecObject* instance);
 /// A stamp older than the reference's, such as 0, puts it out of step until it is synchronized.
 void KIVSpecSetSyncTimeStamp(KIVISpecObject* instance, int stamp);

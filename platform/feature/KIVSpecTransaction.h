@@ -13,8 +13,9 @@ namespace kiv_feature {
 class Feature;
 }
 
-/// What a step of undo consists of. A record that must stay small, because one step may hold a
-/// million, derives from this. It stands in one document, and goes with the step.
+/// One of the entries of which a step of undo consists. A program derives a record from this class,
+/// rather than from KIVSpecModification, when one step may hold a million of them. An entry belongs
+/// to one document, and is deleted with its step.
 class KIVSpecEntry : public KIVSlabAllocated {
  public:
   virtual ~KIVSpecEntry() = default;
@@ -28,7 +29,8 @@ class KIVSpecEntry : public KIVSlabAllocated {
   virtual void ListTouched(KIVSlabVector<kiv_feature::Feature*>&) const {}
   /// Changes nothing but whether a feature counts as up to date.
   virtual bool IsOnlyMark() const { return false; }
-  /// Is about to give a new stamp to what is there already.
+  /// Whether the write that the entry is about to do gives the value that is there already, so that
+  /// only its stamp changes.
   virtual bool IsInVain() const { return false; }
 };
 
@@ -47,15 +49,15 @@ class KIVSpecTransaction {
   KIVFeatureStore& m_store;
 };
 
-/// That of the feature's document, also for a feature that has just been removed. Null outside the
-/// application's transactions, while the document starts up and during a replay: nothing is
+/// The share of the feature's document, also for a feature that has just been removed. Null outside
+/// the application's transactions, while the document starts up and during a replay: nothing is
 /// recorded then, which is normal.
 KIVSpecTransaction* KIVSpecGetCurrentTransaction(KIVISpecObject* feature);
 /// The same for a document.
 KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document);
 
-/// Whether the undo of the open step removes the feature, and its redo brings it back as it is
-/// then.
+/// Whether the open step has made the feature. Then its undo removes the feature, and its redo
+/// brings it back as it is at the end of the step.
 bool KIVSpecIsNewInStep(const KIVBaseUnknown* feature);
 
 /// Whether the feature is new and gets its first text now. That is not recorded: an undo removes

@@ -1,7 +1,7 @@
 #pragma once
 
-/// What is written while one lives stays whatever the user undoes, and makes no step of undo. For
-/// what a save adds to the file.
+/// While such a scope lives, writes on features make no step of undo, and stay whatever the user
+/// undoes. A save uses it for what it adds to the file.
 class KIVSpecUnrecordedScope {
  public:
   KIVSpecUnrecordedScope();

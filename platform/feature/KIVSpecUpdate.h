@@ -14,9 +14,10 @@ HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
 /// Nothing happens when there is no such input.
 HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                                  KIVISpecAttrKey* key);
-/// Marks those that have the feature as a whole for an input, as a mark on the feature would.
+/// Marks as out of date the features that have `input` as an input (KIVISpecObject::AddINObject),
+/// as a mark on `input` itself would.
 void KIVSpecMarkObservers(KIVISpecObject* input);
-/// It goes out of date with no other feature or attribute any more.
+/// Removes all inputs of the observer, features and attributes alike.
 void KIVSpecRemoveAllINs(KIVISpecObject* observer);
 
 /// The features of the session that answer the interface and are marked, or have an input that was
@@ -35,8 +36,9 @@ inline bool KIVSpecIsLater(int stamp, int other) {
 int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* feature);
 HRESULT KIVSpecSetTimeStamp(KIVISpecObject* feature, time_t stamp, int = 0);
 
-/// How often the attribute has been written, on any feature; undo and redo count too. What was read
-/// from it holds while the number stays, unless documents come or go.
+/// How often the attribute has been written, on any feature; undo and redo count too. Values that a
+/// program has read from the attribute are right while the number stays, unless documents come or
+/// go.
 std::uint64_t KIVSpecCountChanges(KIVISpecAttrKey* key);
 /// How often an undo, a redo or the taking back of a command has ended.
 std::uint64_t KIVSpecCountReplays();

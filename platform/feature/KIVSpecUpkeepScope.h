@@ -10,13 +10,14 @@ class KIVSpecUpkeepScope {
  public:
   KIVSpecUpkeepScope();
   ~KIVSpecUpkeepScope();
-  /// For code that can as well write later: it should, while this is true.
+  /// Code that can as well write later should do so while this is true.
   static bool IsOpen();
   KIVSpecUpkeepScope(const KIVSpecUpkeepScope&) = delete;
   KIVSpecUpkeepScope& operator=(const KIVSpecUpkeepScope&) = delete;
 };
 
-/// KIVISpecObject::SetUpToDate for a feature that compares at each open what it has stored of its
-/// inputs with what is there. It finds again what it finds during upkeep, so that is no unsaved
-/// change. But it is one for those who are marked in answer: they may never hear of it again.
+/// As KIVISpecObject::SetUpToDate, for a feature that compares its inputs, whenever its document
+/// opens, with what it has stored of them. During upkeep this mark is no unsaved change: the next
+/// open finds the same again. But the marks that other features get in answer are, as the next open
+/// may not mark those again.
 void KIVSpecMarkAsFound(KIVISpecObject* feature, bool isUpToDate);

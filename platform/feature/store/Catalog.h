@@ -81,7 +81,7 @@ struct StartUp {
   Feature* feature = nullptr;    ///< Dormant when the start-up is missing.
   std::vector<const Key*> keys;  ///< Those of the super types first.
   std::vector<std::pair<KIVUnicodeString, const Key*>> publicKeys;
-  KIVHashIndex publicNames;  ///< Of these.
+  KIVHashIndex publicNames;  ///< The positions in `publicKeys`, by name.
 };
 
 inline const Key* AsKey(KIVISpecAttrKey* key) { return static_cast<const Key*>(key); }
@@ -100,7 +100,7 @@ const Key& InactiveKey();
 const std::vector<const StartUp*>* OpenCatalog(std::string_view catalog);
 /// Null when the catalog or the start-up is unknown.
 const StartUp* FindStartUp(std::string_view name, std::string_view catalog);
-/// What stands for such a start-up in the features of a file, which are then broken.
+/// Takes the place of an unknown start-up that a file names. The features made from it are broken.
 const StartUp& MissingStartUp(std::string_view name, std::string_view catalog);
 
 }  // namespace kiv_feature

@@ -35,8 +35,8 @@ class Change : public Entry {
   virtual bool MattersDuringReplay() const { return true; }
 
  protected:
-  /// A copy that has a number stays in memory when its element goes, so that the history can replay
-  /// this.
+  /// Gives a copy a number: with one it stays in memory when its element goes, so that the history
+  /// can replay this change.
   Change(Feature& holder, std::int32_t timeStamp) : m_holder(&holder), m_timeStamp(timeStamp) {
     Number(holder);
   }
@@ -74,7 +74,8 @@ class AttributeChange : public Change {
   const Key& m_key;
 };
 
-/// Recorded first, so that what extensions write in answer comes after it.
+/// Makes a change. It is recorded first, so that changes which extensions make in answer come after
+/// it.
 template <class C, class... Arguments>
 std::unique_ptr<Entry> Perform(Arguments&&... arguments) {
   std::unique_ptr<Entry> entry = std::make_unique<C>(std::forward<Arguments>(arguments)...);
@@ -101,9 +102,9 @@ class RemovalChange : public Change {
     if (feature.isCopy) m_listStamp = NextStampOf(*feature.father, *feature.role);
   }
 
-  /// This entry was the only way back for a feature that it has removed. Not so for a copy: the
-  /// user may synchronize its father, and AdoptAsCopy records a removal of its own
-  /// (Histories.ARemovalFromAnInstanceIsBackAfterTheUndoOfWhatGaveItsPlaceAway).
+  /// When the history drops this entry, no undo can bring back the feature that the entry has
+  /// removed. Not so for a copy: the user may synchronize its father, and AdoptAsCopy records a
+  /// removal of its own (Histories.ARemovalFromAnInstanceIsBackAfterTheUndoOfWhatGaveItsPlaceAway).
   ~RemovalChange() override {
     Feature& feature = Holder();
     if (m_isOfCopy || m_isRemoved) return;
@@ -145,12 +146,12 @@ class CreationChange final : public RemovalChange {
   void Swap(Feature& feature) override {
     RemovalChange::Swap(feature);
     if (!feature.isRemoved || !feature.father || feature.isCopy) return;
-    NoteChanged(*feature.father);  // It came there outside a transaction.
+    NoteChanged(*feature.father);  // It got this father outside a transaction.
     LeaveFather(feature);
   }
 };
 
-/// Of two slots with the same key. Lists of pointers are not compared.
+/// Whether two slots with the same key hold the same. Lists of pointers count as different.
 bool HaveSameValue(const Slot& one, const Slot& other) {
   if (one.state != other.state || one.Size() != other.Size()) return false;
   const auto areEqual = [&]<class T>(T) {
@@ -164,7 +165,7 @@ bool HaveSameValue(const Slot& one, const Slot& other) {
   return first.target == second.target && first.wasBound == second.wasBound;
 }
 
-/// Its slot brings the key and the new stamp along.
+/// Exchanges the value of one attribute. `m_slot` holds the other value, with its key and stamp.
 class ValueChange final : public Change {
  public:
   ValueChange(Feature& holder, const Key& key, Slot&& slot)
@@ -172,9 +173,9 @@ class ValueChange final : public Change {
     m_slot.stamp = NextStampOf(holder, key);
   }
 
-  /// Pointers, texts and states do, but for the first text of a new feature; positions and measures
-  /// do not. But when the feature has other slots, these are made anew by a redo, and would then
-  /// come after a slot that has no entry.
+  /// Pointers, texts and states matter, but for the first text of a new feature. Positions and
+  /// measures do not, unless the feature has other slots: a redo makes those anew, and they would
+  /// then come after the slot that has no entry.
   bool MattersDuringReplay() const override {
     if (m_slot.key->HoldsTexts()) return !GoesWithFirstText(Holder());
     const auto isOther = [this](const Slot& slot) { return slot.key != m_slot.key; };
@@ -186,7 +187,7 @@ class ValueChange final : public Change {
     return present && HaveSameValue(*present, m_slot);
   }
 
-  /// Whether it has replaced the value of this slot by another.
+  /// Whether this change has replaced the value in `slot` by another one.
   bool HasReplaced(const Slot& slot) const {
     return m_slot.key == slot.key && HaveSameValue(m_slot, slot) && !IsInVain();
   }
@@ -368,8 +369,9 @@ class PlaceChange final : public AttributeChange {
     const bool willBeCopy = next.kind == Standing::Copy;
     const bool converts = element.isCopy != willBeCopy;
 
-    // Another element gets the place that other documents name. Pointers that a link has led there
-    // stay with the place; those written before the element had it follow the element
+    // The element gives up a place by which other documents name it, and another element gets that
+    // place. A pointer that a link has led to the element goes to the new owner of the place. One
+    // that was written before the element got the place follows the element
     // (Links.WrittenAgainAsTheyAreStayWithThePlaceThatTheyName).
     if (element.isCopy && next.kind == Standing::Outside) {
       ReleaseForeignPointers(element, Release::Bound);
@@ -522,7 +524,7 @@ class StampChange final : public Change {
     return m_mark == Mark(Holder().mark) && m_updateStamp == Holder().updateStamp;
   }
 
-  /// To those who observe it or follow it.
+  /// Only features that observe this one, or are made from it, look at its mark meanwhile.
   bool MattersDuringReplay() const override { return Holder().rare || Holder().instances; }
 
  private:

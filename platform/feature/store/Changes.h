@@ -10,7 +10,8 @@
 namespace kiv_feature {
 
 void RecordCreation(Feature& feature);
-/// Gives back the entry when nothing is recorded: a removed feature is purged at its end.
+/// Returns the entry when nothing is recorded. A removed feature is purged when the caller deletes
+/// that entry.
 std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved);
 
 /// A slot without content, with what the feature has declared for the attribute and these bits.
@@ -27,10 +28,10 @@ void ErasePointer(Feature& holder, const Key& key, int index);
 
 /// The element has no father, or stands in this very attribute. A copy becomes a left-over element.
 void PutIn(Feature& element, Feature& father, const Key& role, int index);
-/// The same, but it becomes the father's copy of its reference or, when that is a start-up, of an
-/// element with that origin which is out of reach.
+/// The same, but the element becomes a copy below the father: of its own reference or, when that is
+/// a start-up, of an element out of reach whose identity is `origin`.
 void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin);
-/// It loses its father, and is no copy any more.
+/// The element loses its father, and is no copy any more.
 void TakeOut(Feature& element);
 
 /// For a feature that is no copy.

@@ -34,7 +34,8 @@ Levels LevelsOf(Feature& feature, const Feature* base) {
   return levels;
 }
 
-/// What stands below another father for a feature: that of the same origin, else of the same name.
+/// The feature below `father` that corresponds to `shown`, which lies below another one: that of
+/// the same origin, else of the same name.
 Feature* SameBelow(Feature& father, const Feature& shown) {
   Feature* const same = ElementByOrigin(father, shown.Origin());
   if (same || !father.IsAlive() || shown.Name().IsEmpty()) return same;
@@ -76,7 +77,7 @@ void ReaimOwnPointers(Feature& feature, const Replace& replace) {
 
 class Cloner {
   using Heirs = std::unordered_map<std::uint64_t, KIVFeatureId>;
-  /// The elements of a reference, each with the element of a clone of it that corresponds.
+  /// The elements of a reference, each with the corresponding element of a clone of that reference.
   struct Matches {
     Held original, clone;
     Heirs heirs;
@@ -87,12 +88,13 @@ class Cloner {
 
  public:
   Cloner() = default;
-  /// What these attributes hold stays behind.
+  /// Clones get no value in these attributes.
   explicit Cloner(const KIVListValKIVISpecAttrKey_var& left) {
     for (const KIVISpecAttrKey_var& key : left) m_left.insert(AsKey(key));
   }
 
-  /// A feature made from `reference` with what the source has more than `base`.
+  /// A feature made from `reference`, with all that the source and its references up to `base`,
+  /// which is left out, have of their own.
   Feature& Clone(Feature& source, const Feature* base, Feature* reference, Container& container) {
     const StartUp& type = reference && reference->type ? *reference->type : *source.type;
     Feature& clone = Create(type, reference, container, source.Name());
@@ -138,7 +140,8 @@ class Cloner {
     latest = m_matches = matches;
   }
 
-  /// Each element matched here, with what the next cloner has matched the clone of it with.
+  /// For a reference that was cloned twice, here and then by `next`: the identity of each element,
+  /// with that of its clone's clone.
   std::vector<std::pair<KIVFeatureId, KIVFeatureId>> MatchesWith(const Cloner& next) const {
     std::vector<std::pair<KIVFeatureId, KIVFeatureId>> matches;
     if (!m_matches) return matches;
@@ -149,7 +152,7 @@ class Cloner {
     return matches;
   }
 
-  /// What stands below another father for a feature.
+  /// The feature below `father` that corresponds to `shown`, which lies below another one.
   Feature* Same(Feature& father, const Feature& shown) const {
     Feature* const same = SameByOrigin(father, shown);
     return same ? same : SameBelow(father, shown);
@@ -300,8 +303,8 @@ class Cloner {
   }
 
   /// Notes which element of a clone corresponds to which one of the original: they stand in the
-  /// same order. A feature without father that was cloned along is found where the clone points in
-  /// its place.
+  /// same order. A feature without father that was cloned along is found through a pointer: where
+  /// the original points at that feature, the clone points at its clone.
   static void Match(const Feature& from, const Feature& to, Heirs& heirs) {
     if (&from == &to) return;
     for (const Slot& slot : from.Slots()) {
@@ -327,7 +330,7 @@ class Cloner {
     }
   }
 
-  /// Without a number when there is none.
+  /// The identity of the element's clone; its number is 0 when there is none.
   KIVFeatureId HeirOf(KIVFeatureId element) const {
     if (const auto own = m_heirs.find(KeyOf(element)); own != m_heirs.end()) return own->second;
     if (!m_matches) return {};
@@ -336,9 +339,9 @@ class Cloner {
   }
 
   std::unordered_set<const Key*> m_left;
-  const Store* m_changed = nullptr;  ///< Whose exchange may never be saved.
+  const Store* m_changed = nullptr;  ///< See KeepAllOutside.
   std::vector<std::pair<Held, Held>> m_pairs;
-  Heirs m_heirs;  ///< Of what those documents own.
+  Heirs m_heirs;  ///< For elements that KeepAllOutside keeps.
   std::shared_ptr<const Matches> m_matches;
 };
 
@@ -472,9 +475,10 @@ struct KIVSpecSuccession::State {
   struct Copy {
     Held father, clone;
     KIVLastingLink toFather = {};  // For a successor that comes later.
-    bool isReopened = false;       // The father's document was, since the predecessor went.
+    bool isReopened = false;       // The father's document, since the user cut the predecessor.
   };
-  /// Points from elsewhere at the old place or into it, and then at the same thing in the new one.
+  /// A pointer from elsewhere that led to the predecessor, to one of its copies or to something
+  /// below them: to `former`. TakePlaces aims it at the counterpart, `target`.
   struct Entry {
     Held holder;
     const Key* key;
@@ -484,12 +488,14 @@ struct KIVSpecSuccession::State {
     KIVLastingLink toHolder = {};     // For a successor that comes later.
   };
 
-  /// The same also when its document was closed and opened again.
+  /// The feature or, when its document was closed and opened again, the one that the link finds
+  /// there.
   static Feature* Present(const Held& feature, const KIVLastingLink& link) {
     return feature->IsAlive() ? feature.Get() : AsLiveFeature(link.Find());
   }
 
-  /// A copy without anything of its own is made anew when it is asked for.
+  /// Whether a copy of the element, or a copy of one, has something of its own. Others need no
+  /// successor: they are made anew when somebody asks for them.
   static bool HasAnythingStored(const Feature& element) {
     return std::ranges::any_of(InstancesOf(element), [](const Held& copy) {
       return copy->isCopy && copy->IsAlive() && (copy->isStored || HasAnythingStored(*copy));
@@ -510,7 +516,8 @@ struct KIVSpecSuccession::State {
     }
   }
 
-  /// The attributes of the input that the observer goes out of date with; null for all of it.
+  /// The attributes of the input with which the observer goes out of date; a null key stands for
+  /// the input as a whole.
   static std::vector<const Key*> WatchedBy(const Feature& observer, const Feature& input) {
     std::vector<const Key*> keys;
     if (!observer.rare || IsUnseen(input)) return keys;
@@ -539,12 +546,13 @@ struct KIVSpecSuccession::State {
             {&holder, pointer->key, index, feature, target, WatchedBy(holder, *feature)});
         if (!home) continue;
         entries.back().toHolder = KIVLastingLink(LinkBytes(*StoreOf(holder), holder));
-        Number(*target);  // Else it would not outlast its element's document.
+        Number(*target);  // Without a number, the target would end with its element's document.
       }
     }
   }
 
-  /// What points at something in the old places means the same in the new ones.
+  /// Pointers of the clones that lead into the old places are aimed at the counterparts in the new
+  /// ones.
   static void Reaim(const Cloner& cloner, const Feature& predecessor, Feature* successor) {
     std::unordered_map<const Feature*, Feature*> heirs{{&predecessor, successor}};
     for (const auto& [source, clone] : cloner.Pairs()) heirs.emplace(source, clone);
@@ -572,7 +580,7 @@ struct KIVSpecSuccession::State {
     for (const Held& shown : InstancesOf(copy)) (void)Rebase(*shown, *present, nullptr);
   }
 
-  /// Null when it is no longer there.
+  /// The pointer that the entry describes; null when its holder has no such pointer any more.
   static const Pointer* PointerOf(const Entry& entry) {
     const Feature& holder = *entry.holder;
     const Slot* const value = holder.IsAlive() ? OwnValue(holder, *entry.key) : nullptr;
@@ -603,9 +611,10 @@ struct KIVSpecSuccession::State {
   Held successor;
   std::vector<Copy> copies;  // Each after the one that it is a copy of.
   std::vector<Entry> entries = {};
-  /// Of what the predecessor's reference owned, with what a clone of that has in its place.
+  /// The identities of the elements of the predecessor's reference, each with that of the element
+  /// in the clone that the successor is made from.
   std::vector<std::pair<KIVFeatureId, KIVFeatureId>> identities = {};
-  Held original = {};  // What the predecessor itself had, for a successor that comes later.
+  Held original = {};  // A clone of the predecessor itself, for PassOn.
 };
 
 KIVSpecSuccession::KIVSpecSuccession(std::unique_ptr<State> state) : m_state(std::move(state)) {}

@@ -351,7 +351,7 @@ void AdoptAsCopy(Feature& holder, const Key& key, Feature& feature) {
     if (former->isRemoved) SetRemoved(*former, false);
     TakeOut(*former);
     Remove(*former);
-    Delete(*former);  // Its place is taken, whatever it answers.
+    Delete(*former);  // Also if it has refused: `feature` takes its place.
   }
   if (!feature.IsAlive() || !holder.IsAlive()) return;
   if (feature.father && !StandsIn(feature, holder, key)) TakeOut(feature);

@@ -37,9 +37,9 @@ HRESULT InsertElement(Feature& holder, const Key& key, Feature& element, int pos
 /// False when one of them refuses.
 bool RemoveElements(const HeldList& elements);
 
-/// It is made from an element that the holder's reference shows in this attribute.
+/// Whether the feature is made from an element that the holder's reference owns in this attribute.
 bool CouldBeCopyIn(const Feature& holder, const Key& key, const Feature& feature);
-/// Makes such a feature the copy; the one that was there is deleted.
+/// Makes such a feature the holder's copy of that element. A copy that was there is deleted.
 void AdoptAsCopy(Feature& holder, const Key& key, Feature& feature);
 
 /// The applicative container of that name, made when missing; null when that is not possible.

@@ -45,8 +45,9 @@ using MemberList = Sequence<Feature, ByNumber>;
 
 /// The attributes for which a feature, and all that it is made from, is known to have no value, so
 /// that its instances need not look: most questions of a walk over occurrences end here. `Cover`
-/// finds them out at the first question. NoteChange drops it, for all features at once; whatever
-/// changes the slots, the reference, the type or the life of a feature calls that.
+/// finds these attributes out when they are first asked for. NoteChange drops what is known of all
+/// features; each function that changes the slots, the reference, the type or the life of a feature
+/// calls it.
 class Blanks : public KIVSlabAllocated {
  public:
   static void NoteChange(const Feature& feature);
@@ -81,7 +82,9 @@ struct StandIn {
   KIVBaseUnknown_var feature;  ///< The same, when a feature was asked for.
 };
 
-/// One end of "goes out of date with": with a feature (null key) or with one of its attributes.
+/// One feature, the observer, goes out of date with another one, the input, or with one attribute
+/// of that. Both have such an entry, which leads to the other end; the key is null for the input as
+/// a whole.
 struct Dependency {
   Feature* feature = nullptr;
   int seenStamp = 0;  ///< On the observer's side: the input's update stamp at the last update.
@@ -114,9 +117,9 @@ struct Rare : KIVSlabAllocated {
 
 /// The component behind every feature; its interfaces are extensions of its late type.
 ///
-/// Until it is Gone a feature keeps the reference it was made with, and the pointers between
-/// features are plain ones: a feature knows all that point at it, and they are corrected when it
-/// goes. Only the undo history and running code hold further references.
+/// A feature keeps itself in memory until it is Gone. So the pointers between features are plain
+/// ones: a feature knows all that point at it, and corrects them when it goes. Only the undo
+/// history and running code hold features by handles.
 class Feature final : public KIVBaseUnknown {
  public:
   /// A start-up has no container; a stand-in has no type either.
@@ -322,8 +325,9 @@ void ForEachCopyOf(const Feature& element, const Visit& visit) {
 inline std::int32_t Later(std::int32_t a, std::int32_t b) { return KIVSpecIsLater(b, a) ? b : a; }
 /// The present second, or more when the old stamp, or one that was taken back, is not earlier.
 std::int32_t NextStamp(std::int32_t old);
-/// An undo has replaced the stamp by an earlier one. Nothing else gets it again: that would pass
-/// for what is gone.
+/// Call this whenever a stamp was replaced. If `by` is the earlier one, as after an undo, NextStamp
+/// does not give `stamp` out again: a program that has noted it would take a new value for the
+/// undone one.
 void NoteStampReplaced(std::int32_t stamp, std::int32_t by);
 /// A copy is as new as its element at least.
 std::int32_t TimeStampOf(const Feature& feature);

@@ -100,9 +100,9 @@ struct History {
   Stack undone;
   std::unique_ptr<Step> open;
   std::uint64_t serialBeforeOpen = 0;  ///< Of the last feature that was made before that step.
-  std::uint64_t serialAtRecord = 0;    ///< Of the last one before the latest record of a program.
+  std::uint64_t serialAtRecord = 0;    ///< Of the last feature before a program's latest record.
   Step* replayed = nullptr;
-  KIVListVal<KIVDocument_var> alsoTold;  ///< At the end of the replay, with those it writes in.
+  KIVListVal<KIVDocument_var> alsoTold;  ///< See KIVSpecTellOfReplay.
   bool isInTransaction = false;
   int upkeepScopes = 0;
   Mode mode = Mode::None;
@@ -130,7 +130,7 @@ class StoreSet {
       if (Counts(share)) Add(*share.store);
     }
   }
-  /// Joined are all that use it, and what these use.
+  /// Adds the store with all that use it and, unless it closes, with all that these use.
   void Add(Store& store) {
     KIVSlabVector<Store*> met;
     Meet(store, m_metWithUsers, met);
@@ -161,7 +161,7 @@ class StoreSet {
   const std::uint64_t m_met = s_lastMark + 1, m_metWithUsers = s_lastMark + 2;
 };
 
-/// Of the histories of these stores. The step stays in others.
+/// Takes the step out of the histories of these stores. It stays in those of others.
 void TakeOut(Step& step, const StoreSet& stores) {
   for (Step::Share& share : step.shares) {
     if (stores.Has(*share.store)) share.stakes &= ~int(KIVSpecStake::Choice);
@@ -171,8 +171,8 @@ void TakeOut(Step& step, const StoreSet& stores) {
   if (!through || stores.Has(*through)) step.replayedThrough = nullptr;
 }
 
-/// Moves out the steps that meet these stores, and those below that share a store with one. No
-/// other is in the histories of these stores any more.
+/// Moves the steps that meet these stores to `taken`, and with them each earlier step that shares a
+/// store with one of them. Any other step leaves the histories of these stores.
 void TakeSteps(Stack& stack, StoreSet& stores, Stack& taken) {
   for (auto step = stack.rbegin(); step != stack.rend(); ++step) {
     if (!stores.Meets(**step)) {
@@ -193,11 +193,12 @@ void EndSteps(Stack steps) {
   }
 }
 
-/// The step that comes next in the history of the store. When a later one has written in one of its
-/// documents or in one joined to them, that must go first.
+/// The step that comes next in the history of the store. When a later step has written in one of
+/// its documents, or in one joined to them, the later step must go first.
 Stack::iterator NextStep(Stack& stack, Store& store) {
   if (stack.empty()) return stack.end();
-  // Mostly the latest has worked in it or in a document that it uses, which takes no walk over all.
+  // Mostly the latest step has worked in this document or in one that it uses. Then there is no
+  // need to walk over all that are joined.
   for (const Step::Share& share : stack.back()->shares) {
     if (!Means(share, KIVSpecStake::Work)) continue;
     if (share.store == &store || std::ranges::count(share.store->joinedTo, &store.owner)) {
@@ -262,7 +263,7 @@ class ReplayNotification final : public KIVSpecNotification {
       KIVAttempt(event, [&] { DispatchCallbacks(m_document, event, this); });
     }
   }
-  /// For those who keep the notification.
+  /// A subscriber may keep the notification longer than the step lives.
   void ForgetStep() { m_touched = nullptr; }
 
  private:
@@ -400,7 +401,7 @@ void Close(KIVCommand*, int, void*) {
   if (std::ranges::none_of(step->shares, isWork)) {
     for (Step::Share& share : step->shares) share.stakes = int(KIVSpecStake::Work);
   }
-  // Those that were redone are the latest.
+  // The steps that the user has redone lie on top.
   for (auto redone = history.done.rbegin(); redone != history.done.rend(); ++redone) {
     if (!std::exchange((*redone)->replayedThrough, nullptr)) break;
   }
@@ -424,7 +425,7 @@ const KIVApplication::Hook kJoinsEveryApplication([](KIVApplication& application
   application.Subscribe(KIVTransactionClosed, nullptr, nullptr, Close);
 });
 
-/// The open step, which means this too to the store from now on.
+/// The open step. From now on `stake` is among those that the store has in it.
 Step& OpenStepOf(Store& store, KIVSpecStake stake) {
   std::unique_ptr<Step>& step = History::Get().open;
   if (!step) step = std::make_unique<Step>();
@@ -478,8 +479,8 @@ bool GoesWithFirstText(const Feature& feature) {
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   const bool isMark = entry->IsOnlyMark();
   const bool isUpkeep = isMark && History::Get().upkeepScopes > 0;
-  // When the feature has gone, the replay of its mark does nothing. So the other documents can keep
-  // the step, as with a choice.
+  // When the document of the feature has closed, the replay of its mark does nothing. So the other
+  // documents can keep the step, as with a choice.
   const KIVSpecStake markStake = isUpkeep ? KIVSpecStake::News : KIVSpecStake::Choice;
   Step& step = OpenStepOf(store, isMark ? markStake : KIVSpecStake::Work);
   step.hasEffect = step.hasEffect || (!isUpkeep && !entry->IsInVain());
@@ -495,7 +496,7 @@ void DropLatestEntry() { History::Get().open->entries.pop_back(); }
 
 bool HasSteps(Store& store) {
   const History& history = History::Get();
-  // Else a question to each of many joined documents would walk over all the others every time.
+  // Saves the walk over all joined documents: a program may ask each of many.
   if (history.done.empty() && history.undone.empty()) return false;
   StoreSet stores(StoreSet::Which::Read);
   stores.Add(store);

@@ -24,17 +24,19 @@ bool IsNewInOpenStep(const Feature& feature);
 bool GoesWithFirstText(const Feature& feature);
 /// Appends the entry to the open step. Only while IsRecording.
 void Record(Store& store, std::unique_ptr<Entry> entry);
-/// That of the open step; null when there is none, or when a record of a program came last.
+/// The latest entry of the open step; null when there is none, or when a program has registered a
+/// record after it.
 Entry* LatestEntry();
-/// For one that has been replayed. A step that has no other leaves no trace.
+/// Drops that entry, after a replay has taken its change back. A step without any other entry does
+/// not get into the history.
 void DropLatestEntry();
 
 /// Whether Undo or Redo would find a step.
 bool HasSteps(Store& store);
 HRESULT Undo(Store& store);
 HRESULT Redo(Store& store);
-/// Drops the steps of its history, and those that could only be replayed after them. Others keep
-/// those that only chose something here: see KIVSpecStake.
+/// Drops the steps of its history, and those that could only be replayed after them. Other
+/// documents keep the steps that only made a choice in this one: see KIVSpecStake.
 void DropSteps(Store& store);
 /// For a store that closes: drops the steps that wrote in it, and those that could only be replayed
 /// after them. The others go on without it, as do those that are being recorded or replayed.

@@ -14,16 +14,20 @@ namespace kiv_feature {
 /// removed; null while it is not loaded.
 Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element);
 
-/// It was made while the reference is not loaded, and stands for the element of its name there.
+/// Whether `element` was made while the reference of `holder` is not loaded, and so stands for the
+/// element of the same name in that reference.
 bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element);
-/// `element` did so, and has left the holder. Copies of it that other assemblies show may be older
-/// than itself. They lose it, and wait for the element that it stood for.
+/// Call this when `element`, which stood for another one of its name (AwaitsNamesake), has left the
+/// holder. Its copies in other assemblies may have been copies of that other one before. They lose
+/// `element`, and wait for the one that it stood for.
 void ReleaseCopiesOf(const Feature& element, Feature& holder, const Key& key);
 
-/// The namesake may be of another type, which the copy takes. Nothing is recorded: the former
-/// reference gives the former type back.
+/// Call this when a feature has got a namesake as reference, which may be of another type: the
+/// feature takes that type. Nothing is recorded: when the feature gets its former reference back,
+/// it takes the type of that again.
 void TakeTypeOfReference(Feature& feature);
-/// After the instance got another reference, what is left over there follows its namesake in it.
+/// Call this after the instance got another reference. `leftOver`, an element that the instance has
+/// from the former one, becomes an instance of the element of the same name in the new one.
 void PlugByName(Feature& instance, const Key& key, Feature& leftOver);
 
 }  // namespace kiv_feature

@@ -57,7 +57,7 @@ class Wave {
     const bool wasRemoved = feature.life >= Life::Absent;
     SetLife(feature, next);
     if (wasRemoved && next < Life::Absent && feature.isCopy && IsDetached(feature)) {
-      AwaitElement(feature);  // That may have come back before.
+      AwaitElement(feature);  // Its element may have come back before.
     }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
     ReachDependents(feature);
@@ -94,7 +94,7 @@ class Wave {
     ReachDependents(feature);
     if (feature.life == Life::Gone) return;
     SetLife(feature, next);
-    if (LastSerial() != serial) ReachDependents(feature);  // Extensions have asked for more.
+    if (LastSerial() != serial) ReachDependents(feature);  // Extensions have asked for more copies.
   }
 
   HeldList m_back;

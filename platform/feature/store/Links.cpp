@@ -194,7 +194,8 @@ KIVFeatureLink LinkTo(Store& holder, const Feature& target) {
 
 _SEQUENCE_octet LinkBytes(Store& holder, const Feature& target) {
   if (target.IsStartUp()) return StartUpLink(*target.type);
-  // As its own document calls it. An entry for that in the holder's would outlast the question.
+  // Made in the name of the target's own document: the holder would keep an entry for that document
+  // after the question.
   Store* const store = target.IsStandIn() ? &holder : StoreOf(target);
   const KIVFeatureLink link = store ? LinkTo(*store, target) : KIVFeatureLink();
   return link.document ? store->host->Encode(link) : _SEQUENCE_octet();
@@ -385,7 +386,7 @@ void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* 
 
 void DropLinks(Store& store) {
   for (const Held& standIn : StandInsOf(store, nullptr)) {
-    for (Pointer* pointer : PointersAt(*standIn)) pointer->Aim(nullptr);  // Left in the history.
+    for (Pointer* pointer : PointersAt(*standIn)) pointer->Aim(nullptr);  // In the history.
     standIn->life = standIn->fate = Life::Gone;
   }
   store.standIns.clear();

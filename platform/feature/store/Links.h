@@ -13,11 +13,11 @@ namespace kiv_feature {
 
 /// The one stand-in of the store for that link.
 Feature& StandInFor(Store& holder, const KIVFeatureLink& link);
-/// That for a feature which is about to go.
+/// The stand-in for a feature that is about to go.
 Feature& StandInFor(Store& holder, Feature& target, Cause cause);
-/// The one for all deleted features that are named by no link.
+/// The one stand-in for all deleted features that no link names.
 Feature& DeletedStandIn();
-/// That for the entry's document as a whole; null when nothing points there.
+/// The stand-in for the entry's document as a whole; null when nothing points there.
 const Feature* StandInForWhole(const Store& holder, KIVPointedDocument* entry);
 inline StandIn& StandInOf(const Feature& standIn) { return *standIn.rare->standIn; }
 
@@ -33,7 +33,7 @@ Feature* TargetOf(Store& holder, const _SEQUENCE_octet& link);
 Feature* TargetOf(Store& holder, KIVBaseUnknown& object);
 /// A target of one store as another one may hold it: stand-ins belong to one store.
 Feature* Transfer(Store& from, Feature* target, Store& to);
-/// In whatever state; null when there is none.
+/// The feature with that address, in whatever state; null when there is none.
 Feature* FindFeature(const Store& store, const KIVFeatureAddress& address, int flavor);
 
 /// Tries to bring a stand-in or a dormant copy within reach. May load documents, and so run any

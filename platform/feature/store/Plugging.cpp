@@ -79,7 +79,8 @@ void Thaw(Feature& instance, const KeySet& keys) {
   for (const Key* key : frozen) {
     if (instance.IsAlive()) Thaw(instance, *key);
   }
-  Reattach(instance);  // What has waited in other documents for what it shows now finds that.
+  // Copies in other documents may have waited for elements that the instance shows now.
+  Reattach(instance);
 }
 
 void Settle(Feature& instance, const KeySet& keys, Settling settling) {

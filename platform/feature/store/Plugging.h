@@ -32,9 +32,10 @@ HRESULT Rebase(Feature& instance, Feature& reference,
 bool IsInStep(const Feature& instance);
 void Synchronize(Feature& instance, const KeySet& keys);
 enum class Settling { FrozenOnly, Everything };
-/// Its instances at all levels, and what they own in these attributes.
+/// Synchronizes the instances of the reference at all levels, and the elements that they own in
+/// these attributes.
 void SynchronizeInstances(Feature& reference, const KeySet& keys, Settling settling);
-/// The instances given or, with null, all.
+/// Synchronizes the instances given or, with null, all.
 void SynchronizeSome(Feature& reference, const KeySet& keys,
                      const KIVListValKIVISpecObject_var* instances);
 void RestoreRemovedCopies(Feature& instance, const Key& key);

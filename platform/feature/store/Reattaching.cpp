@@ -12,8 +12,9 @@ namespace kiv_feature {
 namespace {
 
 /// The element for a copy that needs another one; null when there is none that is free. A copy that
-/// has nothing stored does not take one by its name: the redo that gives it its own element back
-/// may need that one there.
+/// has lost its element and has nothing stored takes no other one of the same name: a redo may give
+/// it its own element back
+/// (Histories.ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackMeanwhile).
 Feature* FindElementFor(const Feature& copy) {
   Feature* const source = copy.father->reference;
   if (!source || !StoreOf(*source)) return nullptr;
@@ -212,7 +213,8 @@ bool MayElementComeBack(const Feature& copy) {
     return (known && known->id == origin) || store.stepCount > 0 ||
            (!store.isRecording && &store != StoreOf(copy));
   };
-  // A close without a save may bring back who had it in the place of a level that has changed.
+  // A level with unsaved changes may have taken the identity from another feature, which a close
+  // without a save brings back.
   const Feature* level = copy.father->reference;
   while (level && StoreOf(*level) && !level->isChanged && !mayHaveIt(*StoreOf(*level))) {
     level = level->reference;
@@ -287,12 +289,12 @@ void ReattachLostCopies() {
     const bool isFound = FindElementFor(*copy) != nullptr;
     if (copy->life == Life::Gone) continue;
     const bool isComplete = !ChainBreaksOff(*copy->father);
-    // Many wait in vain, and the assembly may show a million others.
+    // Reattach visits all copies in the assembly, maybe a million, and many lost ones wait in vain.
     if (isFound || (isComplete && copy->isLeftOver && !MayElementComeBack(*copy))) {
       Reattach(*top);
     } else {
       if (isComplete) AwaitElement(*copy);
-      Refresh(*copy);  // it went with the element that it had meanwhile, and is to be saved again
+      Refresh(*copy);  // it was removed with an element that it had meanwhile
     }
   }
 }

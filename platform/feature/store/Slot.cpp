@@ -41,7 +41,7 @@ Slot::~Slot() {
   delete Elements();
 }
 
-// Every kind of content, a text too, is one word that does not care where it lies.
+// Every kind of content, a text too, is one word that can be moved byte by byte.
 void Slot::Swap(Slot& other) noexcept {
   std::swap(key, other.key);
   std::swap(stamp, other.stamp);

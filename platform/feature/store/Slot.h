@@ -95,7 +95,7 @@ class Slot {
 
   /// The number of entries, whatever their kind.
   int Size() const;
-  /// Says nothing that the lack of a slot would not.
+  /// Holds nothing, so that the feature needs no slot for the attribute.
   bool IsBlank() const { return state == 0 && stamp == 0 && Size() == 0; }
 
   const Key* key;

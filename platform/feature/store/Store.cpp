@@ -24,8 +24,9 @@ std::uint32_t NewBirth(bool isFirstOfDocument) {
   return Scramble(state += 0x9E3779B97F4A7C15);
 }
 
-/// What a start-up makes it makes again at each open, until the document is saved. Others may have
-/// saved links to it meanwhile, so its birth follows from the file and from what it is.
+/// Features that the start-up of a document makes are made again at each open, until the document
+/// is saved. Other documents may have saved links to them meanwhile. So the birth of such a feature
+/// is computed from the file, and from its type and father.
 std::uint32_t BirthAtStartUp(const Feature& feature, const Feature& latest) {
   std::uint64_t bits = latest.id.birth;
   const auto add = [&](std::uint64_t part) { bits = (bits ^ part) * 0x100000001B3; };
@@ -73,7 +74,7 @@ void AppendUnnumberedCopies(const Feature& father, HeldList& list) {
   }
 }
 
-/// For `wasNumbered`.
+/// Sets `wasNumbered` where it holds, now that the feature has a number.
 void NoteNumbered(Feature& feature) {
   for (Feature* level = &feature; level && !level->wasNumbered; level = level->reference) {
     level->wasNumbered = true;
@@ -220,8 +221,8 @@ void Restate(Feature& feature) {
   }
   const Store& store = *StoreOf(feature);
   if (!store.keepsChanges) return;
-  // It comes back, or its removal does, by the undo of a step in another document. Its own was
-  // saved without it meanwhile.
+  // The user undoes a step in another document, and this feature is to be stored again. Its own
+  // document was saved without it meanwhile, and so has an unsaved change now.
   if (isStored && !feature.isInFile && KIVSpecGetUndoRedoMode()) store.host->MarkChanged();
   NoteChanged(feature);
   NoteUsersChanged(feature);

@@ -10,7 +10,7 @@
 namespace kiv_feature {
 namespace {
 
-/// Through their own class, which may have more to mark.
+/// Marks the observers, through the class that answers for each, which may have more to mark.
 void MarkAll(const std::vector<Feature*>& observers) {
   for (const Held& observer : HeldList(observers.begin(), observers.end())) {
     KIVISpecObject_var(observer)->SetUpToDate(0);

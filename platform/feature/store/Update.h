@@ -8,11 +8,13 @@ namespace kiv_feature {
 
 /// A copy without state of its own answers for its element.
 bool IsMarked(const Feature& feature);
-/// That of its last update. A copy changes with its element, so a later one of that counts.
+/// The stamp of the feature's last update. A copy changes with its element, so a later update of
+/// the element counts.
 std::int32_t UpdateStampOf(const Feature& feature);
 bool HasNewerInput(const Feature& feature);
 
-/// It may be out of date by itself, or no longer counts as such: answers whether it did.
+/// Notes that the feature may be out of date by itself, for KIVSpecListOutOfDate. ClearSuspicion
+/// takes that back, and answers whether it was noted.
 void Suspect(Feature& feature);
 bool ClearSuspicion(const Feature& feature);
 /// Its mark or its update stamp was written: by a change, its undo, or a load.

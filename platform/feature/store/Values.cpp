@@ -241,7 +241,8 @@ HRESULT SetTarget(Feature& feature, const Key& key, Feature* target, int positio
     if (key.isSelf && target == &feature) BecomeStartUp(feature);
     return S_OK;
   }
-  // Loading the reference could bind a stand-in that was given, and so end it.
+  // `target` may be a stand-in, and loading the reference may bind it, which ends the stand-in.
+  // This pointer then leads to the feature itself.
   const Pointer follows(&feature, &key, target);
   const int size = Lookup(feature, key).Size();
   if (position < 0 || position > size + 1) return E_FAIL;

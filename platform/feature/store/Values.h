@@ -109,7 +109,7 @@ struct Target {
 Target TargetAt(Feature& feature, const Key& key, int index, int flavor = DEFAULT_PRIORITY);
 /// The live object behind it.
 KIVBaseUnknown_var ObjectOf(const Target& target, bool asFeature);
-/// Nothing, or something that was deleted.
+/// Whether a pointer leads to nothing, or to something that was deleted.
 bool IsDead(const Feature* target);
 /// -1 when absent.
 int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object);
