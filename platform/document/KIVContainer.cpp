@@ -19,7 +19,8 @@ bool MayNameContainers(const KIVString& name) {
                    !type->IsAKindOf(KIVMetaClass::Find("KIVSpecObject")));
 }
 
-/// A type of feature containers keeps the super type that it has.
+/// The late type that the description asks for, declared when it is new. One that is a kind of
+/// "KIVFeatCont" already keeps the super type that it has.
 const KIVMetaClass* LateTypeOf(const KIVContainer::Description& description) {
   const KIVMetaClass* const type = KIVMetaClass::Find(description.type.c_str());
   if (type && type->IsAKindOf(KIVMetaClass::Find("KIVFeatCont"))) return type;

@@ -16,7 +16,7 @@ class KIVDocId final : public KIVIDocId {
  public:
   /// The identifier for a path, for "#" and a number, or for the bare name of an open document.
   static KIVDocId& ForName(const KIVUnicodeString& name, const KIVString& type);
-  /// The one that stands today for what `id` names, whoever made that. Null for null.
+  /// The identifier by which the session knows the document that `id` names now. Null for null.
   static KIVDocId* Of(const KIVIDocId* id);
   /// A new one, for a document that has no name yet.
   static KIVDocId_var MakeUnnamed(const KIVString& type);

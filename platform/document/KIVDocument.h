@@ -14,10 +14,11 @@ class KIVTime;
 struct KIVDocumentState;
 
 /// One document of the session; KIVDocumentServices makes and ends it. Its late type is the
-/// document type and the suffix of its file ("KIVProduct"), and a kind of "KIVDocument".
-/// One that has left the session is a null object, and pointers to it stay callable as long as the
-/// session lives. Where a link had loaded it and no handle holds it, a plain pointer may come to
-/// stand for the document that a link loads from the same path later: keep a handle against that.
+/// document type and the suffix of its file ("KIVProduct"), and a kind of "KIVDocument". A document
+/// that has left the session is a null object, and pointers to it stay callable as long as the
+/// session lives. But when a link had loaded it, and no handle holds it, a later load through a
+/// link from the same path may put the new document at the same address. Keep a handle against
+/// that.
 class KIVDocument : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVDocument)
 
@@ -35,8 +36,9 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// as changed, and so does this one, which has no file of its own any more. Nothing happens when
   /// another open document has that full path.
   void SetStorageName(const KIVUnicodeString& name);
-  /// The same with a name that nobody has chosen. Where a file beside its holder has it already,
-  /// the document takes the next free one: "Part1 (2).KIVPart".
+  /// The same with a name that the program proposes and the user has not chosen. When the first
+  /// save finds another file of that name in the folder, the document takes the next free name:
+  /// "Part1 (2).KIVPart".
   void ProposeStorageName(const KIVUnicodeString& name);
   /// The file name for the user; type and number ("KIVProduct2") while there is none.
   KIVUnicodeString displayName() const;
@@ -51,9 +53,10 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// Changed since it was read or last saved; 0 if not.
   int GetDirty() const;
   void SetDirty(int dirty);
-  /// Such a change, of older data, that the start-up makes again at each open until it is saved.
+  /// The value of GetDirty when only a start-up has changed the document, to bring older data up to
+  /// date. It does so again at each open, until the document is saved.
   static constexpr int ByStartUp = 2;
-  /// Whether there are other changes, which would be lost without a save.
+  /// Whether there are changes that a close without a save would lose: any but those ByStartUp.
   bool HasEdits() const;
   /// Has a file of its own.
   int IsSaved() const;

@@ -45,7 +45,7 @@ void ReportLostObject(const KIVUnicodeString& path);
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used);
 /// Lists that a link was not followed, because too many documents use each other in a row.
 void ReportTooDeep(const KIVUnicodeString& path);
-/// Takes the last error of a failed open and lists it, under the same rule.
+/// Takes the last error of a failed open and lists it, once for each path as ReportMissing does.
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result);
 void ForgetReports(const KIVUnicodeString& path);
 

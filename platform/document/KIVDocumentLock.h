@@ -12,8 +12,8 @@ void KIVUnLockDocument(KIVDocument* document);
 /// A lock for the length of a scope. Takes null and unloaded documents too.
 class KIVDocumentLock {
  public:
-  /// One that goes with another document, as the history of that does, names it as `holder`: the
-  /// two can then be closed together.
+  /// A lock that ends when another document closes, as one that its undo history needs, names that
+  /// document as `holder`: the two can then be closed together.
   explicit KIVDocumentLock(KIVDocument* document, KIVDocument* holder = nullptr);
   ~KIVDocumentLock();
   KIVDocumentLock(const KIVDocumentLock&) = delete;

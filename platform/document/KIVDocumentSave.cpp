@@ -36,7 +36,8 @@ KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeStrin
   return KIVDocId::FullPath(KIVMakePath(folder, file));
 }
 
-/// Beside the nearest document above this one that has a file; the working folder while none has.
+/// The folder of the nearest document that uses this one, directly or not, and has a file. Empty,
+/// which stands for the working folder, when none has.
 KIVUnicodeString FolderAmongUsers(const KIVDocument& document) {
   std::vector<const KIVDocument*> above{&document};
   for (std::size_t i = 0; i < above.size(); ++i) {
@@ -48,7 +49,8 @@ KIVUnicodeString FolderAmongUsers(const KIVDocument& document) {
   return "";
 }
 
-/// An open goes by the suffix, where that names a type: such a file would not open again.
+/// Whether the suffix of the path names another document type. An open goes by the suffix, so such
+/// a file would not open again.
 bool NamesAnotherType(const KIVUnicodeString& path, const KIVDocument& document) {
   const KIVString named = KIVDocumentType::Resolve("", path);
   return named != document.IsA() && KIVDocumentType::Find(named.c_str());
@@ -80,7 +82,7 @@ HRESULT BetweenAllExits(KIVDocument& document, const std::function<HRESULT()>& w
 /// first, because they may point at each other; each takes its path as its name once it is written.
 class SaveRun {
  public:
-  /// `awaited` receives those that come to lie where a link has waited for them.
+  /// `awaited` receives the documents that get a path at which a link has waited for them.
   explicit SaveRun(std::vector<KIVDocument_var>& awaited) : m_awaited(awaited) {}
 
   ~SaveRun() {
@@ -167,7 +169,7 @@ class SaveRun {
         const std::size_t holders = state.pointedBy.size();
         KIVDocumentTable::Get().Rename(document, state.savingAs);
         if (state.pointedBy.size() > holders) m_awaited.push_back(&document);
-        // These were written with the new path already.
+        // Holders that this run has written name the new path already.
         for (KIVDocument* const holder : document.IsPointedBy()) {
           if (m_written.contains(holder)) holder->SetDirty(0);
         }
@@ -181,7 +183,8 @@ class SaveRun {
     });
   }
 
-  /// The files written so far may name a path that never came to be.
+  /// A document could not be written, and files that were written before may name the path that it
+  /// was to get: their documents count as changed again.
   void MarkHoldersOfUnwritten(std::size_t failed) {
     for (std::size_t i = 0; i <= failed; ++i) {
       for (KIVDocument* const holder : m_documents[i]->IsPointedBy()) {

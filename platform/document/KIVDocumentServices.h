@@ -24,8 +24,9 @@ class KIVDocumentServices {
   /// A new, unnamed document with the content and the identifiers of a template file.
   static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);
 
-  /// S_OK: opened by this call. S_FALSE: it was open already, and leaves when it would have: see
-  /// KIVDocumentLock. A failure leaves the reason as last error. No type: the suffix tells it.
+  /// S_OK: opened by this call. S_FALSE: it was open already. That does not keep it in session any
+  /// longer; a KIVDocumentLock does. A failure leaves the reason as last error. No type: the suffix
+  /// tells it.
   static HRESULT Open(const KIVUnicodeString& path, KIVDocument*& document, const char* type = "",
                       int readOnly = 0);
   static HRESULT Open(KIVIDocId* id, KIVDocument*& document);

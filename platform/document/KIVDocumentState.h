@@ -55,10 +55,10 @@ struct KIVDocumentState final : KIVFeatureHost {
   KIVUnicodeString behind;    ///< See KIVDocId::FileBehind; the table keeps it.
   long long modified = 0;
   int dirty = 0;              ///< See KIVDocument::GetDirty.
-  bool isInProdMode = false;  ///< Until its next change, which the session then tells.
+  bool isInProdMode = false;  ///< Until its next change: see EDIT_IN_PROD_MODE.
   bool isSaved = false;
   bool isReadOnly = false;
-  bool isReadOnlyByFile = false;  ///< Its rights said so when they were last looked at.
+  bool isReadOnlyByFile = false;  ///< By the rights of its file, at the last look.
   bool isNameProposed = false;    ///< See KIVDocument::ProposeStorageName.
 
   // What keeps it in session, besides unsaved changes and links

@@ -157,7 +157,7 @@ void KIVDocumentTable::Rename(KIVDocument& document, const KIVUnicodeString& nam
   Index(document);
   document.State().store.NoteLastingChange();
   for (KIVDocument* const holder : document.IsPointedBy()) {
-    // One that has neither a file nor changes waits for the redo of its making.
+    // A holder with neither a file nor changes was made by a command that the user has undone.
     if (holder->IsSaved() || holder->GetDirty()) holder->SetDirty(1);
     holder->State().store.NoteLastingChange();
   }

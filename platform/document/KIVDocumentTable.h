@@ -36,8 +36,8 @@ class KIVDocumentTable {
   void CloseByForce(KIVDocument& document);
   /// The closing itself, for KIVDocument::RemoveBase.
   void Close(KIVDocument& document);
-  /// Whether a user can close it who gives up its changes: unless a lock, or a document that stays
-  /// without it, keeps it.
+  /// Whether the user can close the document and give up its changes: not while a lock, or another
+  /// document that stays open, keeps it.
   static bool MayClose(KIVDocument& document);
   /// Runs `closings`; afterwards the documents go that were kept for the closed ones alone.
   void CloseTogether(const std::function<void()>& closings);
@@ -62,6 +62,6 @@ class KIVDocumentTable {
 KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
                             KIVDocumentFile::ReadAhead* ahead = nullptr);
 
-/// Tells the session of open documents as if an open had just brought them: for those whose links
-/// have waited for them, it is the same. The last error stays.
+/// Tells the session of open documents as if an open had just brought them. Call this when a
+/// document gets the path at which links have waited for it. The last error stays.
 void KIVAnnounceArrival(const std::vector<KIVDocument_var>& documents);

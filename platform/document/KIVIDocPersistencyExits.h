@@ -20,12 +20,13 @@ class KIVIDocPersistencyExits : public virtual KIVBaseUnknown {
 };
 
 /// The exits of the library that brings the document type. They run also when an application
-/// answers the ones above for that type, and in a save after those: they see what these have
-/// changed. The class is tied to the ones above too, with KIVMayAnswerExits as the condition.
+/// answers KIVIDocPersistencyExits for that type. In a save they run after those of the
+/// application, and so see what these have changed. The class that answers this interface is tied
+/// to KIVIDocPersistencyExits too, with KIVMayAnswerExits as the condition.
 KIV_INTERFACE(KIVIDocOwnExits, "")
 class KIVIDocOwnExits : public KIVIDocPersistencyExits {};
 
-/// Those of an application, if any.
+/// The KIVIDocPersistencyExits that an application answers for the document; empty when none does.
 KIVIDocPersistencyExits_var KIVFurtherExitsOf(const KIVDocument& document);
-/// 0 while these are looked for.
+/// 0 while KIVFurtherExitsOf looks for them, so that it does not find the library's own exits.
 int KIVMayAnswerExits(KIVBaseUnknown* document);

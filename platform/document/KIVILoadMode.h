@@ -14,7 +14,8 @@ class KIVILoadMode : public virtual KIVBaseUnknown {
   virtual HRESULT SetLoadMode(const KIVUnicodeString& mode, int = 0) = 0;
 };
 
-/// Whether it has come with the open under way, so that nobody has worked in its mode yet.
+/// Whether an open that is still under way has brought the document, so that nobody has worked in
+/// its mode yet.
 bool KIVIsArriving(const KIVDocument& document);
 
 /// Whether the work mode "BRepMode" is offered. 0 until KIVSetBRepModeActive says otherwise.

@@ -109,10 +109,10 @@ void KIVOmbAutoSaveManager::Start(const KIVUnicodeString& logPath) {
   autoSave.file = KIVOpenFile(autoSave.path, O_RDWR | O_CREAT, 0600);
   if (autoSave.file < 0) return;
   const bool isAnothers = flock(autoSave.file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-  if (isAnothers) return autoSave.GiveUp();  // A file system without locks is no reason.
+  if (isAnothers) return autoSave.GiveUp();  // A disk without locks is no reason to give up.
   if (struct stat held{}; fstat(autoSave.file, &held) == 0 && held.st_nlink == 0) {
     autoSave.GiveUp();
-    return Start(logPath);  // That one has just ended, and has deleted its log.
+    return Start(logPath);  // The other session has just ended, and has deleted its log.
   }
   const std::string log = KIVReadFile(autoSave.path).value_or("");
   const bool hasHeading = log.starts_with(kHeading);

@@ -27,9 +27,10 @@ void CountWaiting(const KIVDocumentName& name, int change) {
   if (name.type != "KIVPart") KIVSessionState<WaitingEntries>().toAssemblies += change;
 }
 
-/// Whether `folder` was moved or copied without a document that lies outside it, such as one of a
-/// library: it is still below the folder that it shared with that one, and where `near` leads now
-/// there is not even a folder.
+/// Whether the user has moved or copied `folder`, in which an assembly lies, without a document
+/// outside it, such as one of a library. The file names that document by `path`, its full path, and
+/// by `near`, the path from the assembly's folder. `folder` still lies below the folder that it
+/// shared with the document, but `near` now leads from it to a folder that does not exist.
 bool HasLeftBehind(const std::filesystem::path& folder, const std::filesystem::path& near,
                    const std::filesystem::path& path) {
   if (near.empty() || *near.begin() != "..") return false;
@@ -44,8 +45,8 @@ bool HasLeftBehind(const std::filesystem::path& folder, const std::filesystem::p
          !std::filesystem::exists((folder / near).lexically_normal().parent_path(), isNone);
 }
 
-/// What the open under way has found by the names under which it looked. Many assemblies share
-/// their parts, and a network disk takes its time to answer.
+/// Where the open under way has found documents, by the names under which it looked for them. Many
+/// assemblies share their parts, and a network disk takes its time to answer.
 class PlacesOfOpen : public virtual KIVBaseUnknown {
  public:
   PlacesOfOpen() {
@@ -104,8 +105,8 @@ KIVDocId& KIVPointedDocument::Id() const {
 
 // Bound, or waiting
 
-/// The entry gets another full path. With the former one, the path from the holder's folder is
-/// void, which the file named beside it.
+/// The entry gets another full path. The path from the holder's folder, which the file names beside
+/// the former full path, is void then.
 void KIVPointedDocument::MoveTo(const KIVUnicodeString& path) {
   if (path != m_name.path) m_nearPath = "";
   m_name.path = path;
@@ -146,7 +147,7 @@ void KIVPointedDocument::Withdraw() {
 bool KIVPointedDocument::Accepts(KIVDocument& document) const {
   if (!m_name.Fits(document.State().uuid)) return false;
   const KIVUnicodeString path = document.StorageName();
-  // From another place it is taken only when following the link would lead there.
+  // A document at another path is accepted only when following the link would lead there.
   return path == m_name.path || m_name.FindAmong(Places()) == path;
 }
 

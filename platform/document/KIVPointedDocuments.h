@@ -31,9 +31,10 @@ class KIVPointedDocument {
   bool IsHolder() const;
   /// Where it is now; during a save, where it is going to be.
   KIVDocumentName Name() const;
-  /// Where the holder's file expects it when that is not where it is: the holder's folder was moved
-  /// or copied, and the document is missing there. Such a place is saved again, so that its own
-  /// file serves once it is back, until the user gives the document another file. Else empty.
+  /// The path at which the holder's file expects the document, when the document is missing there
+  /// and another file is used: the user has moved or copied the holder's folder without it. The
+  /// next save names the same path again, so a file that is put there later serves, until the user
+  /// gives the document another file. Else empty.
   KIVUnicodeString MissingAt() const;
   KIVDocId& Id() const;
 
@@ -64,14 +65,14 @@ class KIVPointedDocument {
   bool Locate(KIVDocumentFile::ReadAhead* ahead = nullptr);
   bool Accepts(KIVDocument& document) const;
   std::vector<KIVUnicodeString> Places() const;
-  /// Nearly always the first of these, but its folder may yet have to be resolved.
+  /// Nearly always the first of Places(), but its folder may still have to be resolved.
   const KIVUnicodeString& LikelyPlace() const {
     return m_nearPath.IsEmpty() ? m_name.path : m_nearPath;
   }
 
   KIVDocumentState& m_holder;
   KIVDocument* m_target = nullptr;
-  KIVDocumentName m_name;       // Current while it waits; then as it was when it was bound.
+  KIVDocumentName m_name;       // While bound, as it was when it was bound.
   KIVUnicodeString m_nearPath;  // See MissingAt.
   int m_links = 0;
   Search m_search = Search::NotTried;
@@ -92,10 +93,11 @@ class KIVPointedDocuments {
   /// once. An empty path names the holder.
   KIVPointedDocument& AddStored(const KIVDocumentName& name, const KIVUnicodeString& near);
 
-  /// Within a KIVReadAheadScope, once: has the files read that are likely to be wanted after the
-  /// one of `first`.
+  /// Has further threads read the files that are likely to be wanted after that of `first`. Only
+  /// within a KIVReadAheadScope, and once in each.
   void ReadAheadAfter(const KIVPointedDocument& first, KIVFlavorParam flavor);
-  /// Once: has the headers read of those that are looked for but not loaded.
+  /// Has several threads read the headers of files that are only looked for, and not loaded. The
+  /// first call does it for all.
   void LookAhead();
 
   /// The holder closes: no entry is bound or waits any more.

@@ -16,8 +16,9 @@ class KIVReadAheadScope {
   /// For the document library: where the files are read. Null outside of such a walk.
   static std::shared_ptr<KIVFilesAhead> Files();
 
-  /// The same library: a link of this holder is followed outside of any walk. After some of them
-  /// the others are likely to be wanted too, so a scope begins that lasts until EndRun.
+  /// For the document library: a link of this holder is followed outside of any such walk. After
+  /// several links of one holder, its others are likely to be followed too, so a scope begins that
+  /// lasts until EndRun.
   static void NoteSingle(const void* holder);
   /// To be called before a file is written, since the locks of a process do not tell its threads
   /// apart; and when the holder closes.

@@ -33,15 +33,16 @@ HRESULT KIVCompareName_B(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b, int
 HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
                          const KIVBindParameters& parameters, KIVBaseUnknown_var& object);
 
-/// A link that somebody remembers. It follows its document, which may be saved under another name
-/// and closed meanwhile.
+/// A link that a program keeps for later in the session. It follows its document, which the user
+/// may save under another name and close meanwhile.
 class KIVLastingLink {
  public:
   KIVLastingLink() = default;
   explicit KIVLastingLink(_SEQUENCE_octet link);
 
-  /// By the last name that the document had in this session. But when only the file of before is
-  /// open, that was a copy which somebody has left again.
+  /// The link, with the last name that the document had in this session. But the user may have
+  /// saved the document under that name, closed it, and opened the former file again: then the link
+  /// keeps the name that it was made with.
   _SEQUENCE_octet Present() const;
   /// What it leads to in session; empty when there is nothing.
   KIVBaseUnknown_var Find() const;
@@ -54,7 +55,8 @@ class KIVLastingLink {
 /// Whether a document of the session names one that is not open. Costs nothing.
 bool KIVAnyLinkWaits();
 
-/// The same, but for parts, which hold no components of other documents. Costs nothing either.
+/// The same, but links to parts do not count, as parts hold no components of other documents. Costs
+/// nothing either.
 bool KIVAnyLinkToAssemblyWaits();
 
 /// The open documents that have instances of features in the one of that path, which is not in

@@ -24,8 +24,8 @@ KIVBaseUnknown_var LeafOf(KIVBaseUnknown* selected);
 KIVListPtrKIVFormat OwnFormatOf(const KIVBaseUnknown* container);
 /// Whether it has a row in the file, unlike a copy that has nothing of its own.
 bool IsStored(KIVISpecObject* feature);
-/// Gives what the source owns directly, unless it has a copy already, what stands in the same
-/// place below the copy.
+/// Associates each feature that the source owns directly, and that has no copy yet, with the
+/// feature in the same place below `copy`.
 void MapDirectComponents(KIVISpecObject* source, KIVISpecObject* copy,
                          KIVBaseUnknown_Associations& associations);
 /// Puts a copy that has no father below the copy of its source's father, when there is one.

@@ -57,7 +57,7 @@ KIVIContainer_var ContainerOf(KIVBaseUnknown* selected) {
   return feature && !feature->IsNull() ? feature->GetFeatContainer() : nullptr;
 }
 
-/// A feature as a click in the tree gives it.
+/// For a feature the path that a click in the tree gives; anything else as it is.
 KIVBaseUnknown_var PathTo(const KIVBaseUnknown_var& selected) {
   const KIVISelectionPaths_var& paths = KIVSessionState<Paths>().services;
   return paths && KIVISpecObject_var(selected) ? paths->MakePath(selected) : selected;
@@ -99,8 +99,8 @@ HRESULT CopySelection(Objects selection, Objects* copied) {
       if (copied) copied->Append(boundary);
     }
   } catch (...) {
-    // Half a copy must not be pasted; nor the former one, once the source has replaced what it
-    // had noted about it for a format.
+    // Empties the clipboard. Half a copy must not be pasted; nor the former content, for which the
+    // source had notes that it may have replaced by now.
     if (!boundaries.empty()) KIVOpenClipboard();
     throw;
   }

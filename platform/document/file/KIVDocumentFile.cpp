@@ -40,14 +40,15 @@ HRESULT ToHeader(const KIVFileHead& head, KIVDocumentFileHeader& header) {
   return S_OK;
 }
 
-/// What files have told about themselves. None is asked again while it is as it was.
+/// The headers of the files that were looked at. A file is not read again while it is unchanged.
 struct KnownFiles {
   struct Entry {
     std::optional<KIVFileIdentity> identity;
     std::optional<KIVDocumentFileHeader> header;
   };
 
-  /// Empty at first, and for a file that has changed. `identity`: as it was before it was read.
+  /// The entry of a file; empty at first, and when the file has changed. `identity` is that of the
+  /// file before it is read.
   static Entry& Of(const KIVUnicodeString& path, const std::optional<KIVFileIdentity>& identity) {
     Entry& entry = KIVSessionState<KnownFiles>().byPath[path];
     if (!identity || entry.identity != identity) entry = {identity, std::nullopt};

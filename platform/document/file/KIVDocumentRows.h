@@ -14,8 +14,8 @@ class KIVPointedDocument;
 /// name one document.
 using KIVPointedNumbers = std::map<std::uint32_t, KIVPointedDocument*>;
 
-/// Fills an empty document, and uses the blocks up. Throws a KIVFileFailure for rows that make
-/// none.
+/// Fills an empty document, and uses the blocks up. Throws a KIVFileFailure for rows that make no
+/// document.
 KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks,
                               KIVDocumentState& document);
 

@@ -39,7 +39,7 @@ Number GetNumber(std::string_view& rest) {
   return static_cast<Number>(number);
 }
 
-/// How many follow of something that takes a byte at least.
+/// A count of things of which each takes a byte at least, so there cannot be more than bytes.
 std::uint32_t GetCount(std::string_view& rest) {
   const std::uint32_t count = GetNumber(rest);
   KIVRequireOfFile(count <= rest.size(), "a record is cut short");

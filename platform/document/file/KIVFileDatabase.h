@@ -17,7 +17,8 @@ struct KIVFileSighting {
   std::string path;
   std::int64_t save = 0;
   std::optional<KIVFileIdentity> identity;
-  /// Saves that have failed since. One may lie there all the same, when only its last step did.
+  /// The numbers of saves that have failed since. The file may hold one of these all the same, when
+  /// only the last step of that save has failed.
   std::vector<std::int64_t> failed = {};
 };
 
@@ -29,7 +30,8 @@ KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVB
 /// The same in one piece, for those who examine or alter a file. It may run on any thread.
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
-/// Only the row of the document and the UUIDs of those that it names; the sum is not checked.
+/// Only the row of the document and the UUIDs of the documents that it points at. The sum is not
+/// checked.
 KIVFileHead KIVPeekAtFile(const std::string& path);
 
 /// Throws unless the file begins as one of ours. SQLite gets to see no other.

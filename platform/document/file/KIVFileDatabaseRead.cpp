@@ -71,7 +71,7 @@ void Put(std::vector<KIVBlockRow>& list, const KIVBlockRow& block) { list.push_b
 struct NoBlocks {};
 void Put(NoBlocks&, const KIVBlockRow&) {}
 
-/// Makes them all of `blocks`, and gives what they add to the sum.
+/// Fills `blocks` with those of the file, and answers what they add to its sum.
 template <class Blocks>
 std::uint64_t ReadBlocks(KIVSqliteDatabase& database, Blocks& blocks) {
   blocks = {};  // There may be some of an attempt that failed.

@@ -142,8 +142,9 @@ std::unique_ptr<LockedFile> LockIfOurs(const std::string& path) {
   }
 }
 
-/// A journal that belongs to no file of ours would be rolled back into the new one. Locking a file
-/// of ours has rolled its own back, unless that was killed before it held anything.
+/// Deletes a journal that belongs to no file of ours: SQLite would roll it back into the new file.
+/// The journal of a file of ours was rolled back when the file was locked, unless its save was
+/// killed before the journal held anything.
 void DropStrayJournal(const std::string& path) {
   const std::string journal = KIVJournalOf(path);
   if (unlink(journal.c_str()) != 0 && KIVFileIdentity::Of(journal)) {

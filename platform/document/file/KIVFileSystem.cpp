@@ -18,7 +18,7 @@ namespace {
   throw KIVFileFailure{reason, std::strerror(errno)};
 }
 
-/// Those that SQLite locks for reading and for writing a database.
+/// The bytes that SQLite locks to read or write a database.
 constexpr KIVOpenFile::Bytes kDatabaseLock{0x40000000, 512};
 
 }  // namespace

@@ -38,7 +38,8 @@ KIVFileGlance GlanceAt(const std::string& path) try {
   return {};
 }
 
-/// As many as work beside the present thread. It may give fewer, or none.
+/// Starts threads that do `work` beside the present one, `most` of them or fewer. There may be
+/// none.
 std::vector<std::thread> StartOthers(std::size_t most, const std::function<void()>& work) {
   const std::size_t processors = std::max(std::thread::hardware_concurrency(), 1u);
   std::vector<std::thread> threads;

@@ -37,7 +37,8 @@ class KIVFilesAhead {
   /// Waits for the files that are being read.
   ~KIVFilesAhead();
 
-  /// They are wanted in this order, and before those that were expected earlier.
+  /// Tells which files are likely to be asked for, in this order, and before those that were
+  /// expected earlier.
   void Expect(const std::vector<std::string>& paths);
 
   /// Each file once. Nothing when its turn has not come, or it could not be read.
