@@ -10,8 +10,8 @@
 namespace kiv_detail {
 
 /// Stands in memory before a data extension, and links it to its component. In a large model each
-/// step along the chain is a read from far away. So the oldest comes first, which is the one most
-/// asked for, and each slot tells which classes there is no use in going on for.
+/// step along the chain is a read from far away. So the oldest extension comes first, as it is the
+/// one most asked for, and each slot tells of which classes there are none from there on.
 struct ExtensionSlot {
   static std::uint32_t BitOf(std::uint16_t number) { return 1u << number % 32; }
   KIVBaseUnknown* Object() {
@@ -64,7 +64,7 @@ class Block {
   void* m_memory;
 };
 
-/// Its virtual table: objects with the same one are of one class, and laid out alike.
+/// The object's virtual table: objects with the same one are of one class, and laid out alike.
 const void* LayoutOf(const KIVBaseUnknown& object) {
   const void* virtualTable;
   std::memcpy(&virtualTable, reinterpret_cast<const char*>(&object), sizeof virtualTable);
@@ -106,8 +106,8 @@ class Components {
            tryThoseOf(Type::Of(component.KIVDynamicClass()));
   }
 
-  /// Null when there is none. The extensions of a component that ends lose their interfaces one
-  /// by one, so it has none.
+  /// The shortcut for this query, or null. A component that is ending has none, since its
+  /// extensions lose their interfaces one by one.
   static const Shortcut* FindShortcut(const KIVBaseUnknown& component,
                                       const KIVMetaClass& interface) {
     const void* const layout = LayoutOf(component);
@@ -170,7 +170,7 @@ class Components {
     if (answer.tie.adapter.make) [[unlikely]]
       return GiveThroughAdapter(*object, answer);
     if (void* const interface = InterfaceIn(object, answer)) return {interface, counted};
-    --component.m_references;  // Only the component itself can be of another class.
+    --component.m_references;  // The component is of another class; an extension never is.
     return {};
   }
 
@@ -255,7 +255,8 @@ class Components {
     return static_cast<AdapterHead*>(dynamic_cast<void*>(&adapter))[-1];
   }
 
-  /// Those that there are now; `visit` may add others, and end the one that it is given.
+  /// Visits the data extensions that exist now. `visit` may add others, and end the one that it is
+  /// given.
   template <class Visit>
   static void VisitNewestFirst(ExtensionSlot* slot, const Visit& visit) {
     if (!slot) return;
@@ -263,7 +264,7 @@ class Components {
     visit(*slot);
   }
 
-  /// Those that there are now.
+  /// Calls ChangeComponentState of the data extensions that exist now; gives the first failure.
   static HRESULT TellOldestFirst(ExtensionSlot* slot, int from, int to, const void* context) {
     const ExtensionSlot* newest = slot;
     while (newest->next) newest = newest->next;
@@ -284,7 +285,7 @@ class Components {
     return late ? late : firstOf(Type::Of(component.KIVDynamicClass()));
   }
 
-  /// `answer` has just been given, or is null because there is none.
+  /// Fills the shortcut for a query to which `answer` has just been given; null: there is none.
   static void Note(Shortcut& shortcut, const Answer* answer) {
     if (!answer) {
       shortcut.way = Way::NoAnswer;
@@ -310,7 +311,7 @@ class Components {
     object.m_component = &component;
   }
 
-  /// One that waits, else a new one.
+  /// A code extension that waits for a request (see Spare), else a new one.
   static KIVBaseUnknown* GetCodeExtension(KIVBaseUnknown& component, const Type& type) {
     KIVBaseUnknown* extension = type.spares;
     if (extension) {

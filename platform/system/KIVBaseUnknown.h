@@ -117,9 +117,9 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   /// The same by name. An unknown name becomes a late type without a super type.
   void SetLateType(const char* lateType);
 
-  /// Called on a component when its last reference has gone. Whoever answers true keeps it in
-  /// memory, extensions included, and may hand out references again; a later AddRef and Release
-  /// ask anew.
+  /// Called on a component when its last reference has gone. A class that answers true keeps the
+  /// component in memory, extensions included, and may hand out references again; a later AddRef
+  /// and Release ask anew.
   virtual bool SurvivesLastRelease() { return false; }
 
  private:
@@ -185,7 +185,8 @@ inline constexpr std::nullptr_t NULL_var = nullptr;
 /// filled from a pointer, by a query or through Out.
 template <class I>
 class KIV_var {
-  // Step by step: a compiler remembers what kIsInterface said of a type that was only declared.
+  // Asks kIsInterface only where it must: a compiler keeps the answer for a type that is only
+  // declared so far, also when the definition follows.
   template <class J>
   static constexpr bool NeedsNoQuery() {
     if constexpr (std::is_same_v<J, I> || !std::is_convertible_v<J*, I*>) {

@@ -4,11 +4,12 @@
 
 #include "platform/system/KIVBasicTypes.h"
 
-/// While one lives, the C library serves this thread as it does in no country: numbers have a
-/// point, days and the reasons of failures are English, letters are those of Unicode.
+/// While such an object lives, the C library does not follow the user's language in this thread:
+/// numbers have a decimal point, days and the reasons of failures are English, letters are those of
+/// Unicode.
 ///
-/// Programs with windows have it follow their user's language. What this library writes and
-/// compares does not: files and bills are read elsewhere.
+/// Programs with windows make it follow that language. What this library writes and compares must
+/// not: files and bills are also read in other countries.
 class KIVPlainLocale {
  public:
   KIVPlainLocale() : m_former(uselocale(Get())) {}

@@ -4,8 +4,9 @@
 #include <functional>
 #include <utility>
 
-/// Calls somebody else's code at the end of a scope. What that throws leaves the scope like any
-/// other exception; on the way out of an earlier one, that one goes on.
+/// Calls somebody else's code at the end of a scope. An exception of that code leaves the scope
+/// like any other one. But when an earlier exception is what ends the scope, the earlier one goes
+/// on.
 class [[nodiscard]] KIVScopeEnd {
  public:
   explicit KIVScopeEnd(std::function<void()> call) : m_call(std::move(call)) {}

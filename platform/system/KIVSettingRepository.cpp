@@ -165,7 +165,7 @@ long KIVSettingRepository::Store(const char* key, Setting setting, long count) {
   setting.isUnsaved = true;
   settings_[key] = std::move(setting);
   ++generation;
-  (void)SaveRepository();  // who cares about the file asks again
+  (void)SaveRepository();  // a caller who needs to know asks SaveRepository
   return count;
 }
 

@@ -48,7 +48,7 @@ class KIVSlabs {
   struct Given {
     Given* next;
   };
-  /// Those of one block size that have room form a list.
+  /// The slabs of one block size that have room form a list.
   struct alignas(2 * kUnit) Slab {
     char* untouched;
     std::uint32_t blockSize, capacity;
