@@ -6,8 +6,8 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
 
-/// What both generations share: the product knows what is active, and only it makes changes that
-/// reach beyond the bag.
+/// What the bags of present and of older data share. The product of the bag knows which
+/// representation is active, and only the product makes changes that reach beyond the bag.
 class KIVEBag : public KIVIProductRep {
   KIV_CLASS(KIVEBag)
 
@@ -130,7 +130,7 @@ class KIVEBagOfReps final : public KIVEBag {
     return bag->GetSpecObject(bag->GetAttrKey("_Reps"), position);
   }
 
-  // Of the stored default, else of the first representation; 0 in an empty bag.
+  // The position of the stored default, else of the first representation; 0 in an empty bag.
   int DefaultPosition() {
     const KIVISpecAttrAccess_var bag(this);
     const KIVISpecObject_var stored = bag->GetSpecObject(bag->GetAttrKey("_DftRep"));

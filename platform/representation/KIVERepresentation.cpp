@@ -116,7 +116,8 @@ class KIVEShapeFollower final : public KIVShapeFollower {
     const KIVListValKIVBaseUnknown_var& touched =
         *KIVSpecNotification_var(notification)->GivePath();
     KIVListValKIVBaseUnknown_var representations;
-    // Elements stand behind their shape, which takes them as they are then.
+    // In the list, elements come after their shape. They are drawn first, and the shape takes the
+    // new drawings.
     for (int i = touched.Size(); i >= 1; --i) {
       if (touched[i]->IsNull()) continue;
       if (touched[i]->IsAKindOf("PRDREP")) representations.Append(touched[i]);
@@ -124,7 +125,7 @@ class KIVEShapeFollower final : public KIVShapeFollower {
         DrawAgain(touched[i]);
       }
     }
-    // What was drawn while a shape was away lacks it.
+    // Views that were drawn while a shape was removed lack it.
     const auto whole = KIVI3DGeoVisu_var::Existing(GetImpl());
     for (const KIVISpecAttrAccess_var shape : std::exchange(removed_, {})) {
       if (shape->IsNull()) continue;

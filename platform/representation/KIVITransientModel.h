@@ -12,7 +12,7 @@ class KIVMathTransformation;
 KIV_INTERFACE(KIVITransientModel, "")
 class KIVITransientModel : public virtual KIVBaseUnknown {
  public:
-  /// Twice is once.
+  /// A second call for the same representation changes nothing.
   virtual HRESULT AddActiveRep(KIVBaseUnknown* product, KIVIPrdRepresentation* representation) = 0;
   virtual HRESULT RemoveActiveRep(KIVBaseUnknown* product,
                                   KIVIPrdRepresentation* representation) = 0;
@@ -44,10 +44,10 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
                                    KIVVisPropertyType type, int geometryType, unsigned sub,
                                    int flag) = 0;
 
-  /// The product's own ones hold again.
+  /// The product's own active representations hold again.
   virtual HRESULT ForgetActiveReps(KIVBaseUnknown* product) = 0;
-  /// For a product whose own values change meanwhile: as one that the scene has changed, it is
-  /// drawn anew when the scene ends.
+  /// Call this when a product's own values change while the scene is open. Like a product that the
+  /// scene itself has changed, it is then drawn anew when the scene ends.
   virtual HRESULT DrawAnewAtEnd(KIVBaseUnknown* product) = 0;
   /// From 1 on; no other scene has the same, also after its end.
   virtual int GetNumber() = 0;

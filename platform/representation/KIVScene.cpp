@@ -167,7 +167,8 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     if (view && !product->IsNull()) view->ModifyRep(KIVModify(product, what));
   }
 
-  /// Its instances have inherited what the scene had set, also in windows on other assemblies.
+  /// At the end of the scene, tells of the product's own look where the scene had set another one.
+  /// The product's instances have inherited that one, also in windows on other assemblies.
   static void TellOfLook(const KIVIVisProperties_var& product, const KIVVisPropertiesValues& look) {
     if (look.IsEmpty() || product->IsNull()) return;
     for (const int group : {KIVVisGlobal, KIVVisLook}) {

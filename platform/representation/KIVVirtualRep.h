@@ -16,9 +16,9 @@ class KIVVirtualRep : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVVirtualRep)
 
  public:
-  /// Stands for the default one, and is called so. Does not hold the product.
+  /// Stands for the default representation, and has the name "Default". Does not hold the product.
   explicit KIVVirtualRep(KIVBaseUnknown* product);
-  /// Stands for the one of that name; the same object each time.
+  /// One that stands for the representation of that name; the same object each time.
   KIVVirtualRep_var GetOther(const KIVUnicodeString& name);
 
   const KIVUnicodeString& GetName() const { return name_; }

@@ -44,7 +44,8 @@ struct KnownStamps {
     // Of the visualization file that was found or made for this state.
     std::unique_ptr<const Head> head;
     fs::file_time_type made;
-    // The drawing in which it was last found to be up to date. In that one, the same as a document.
+    // The KIVDrawing in which that file was last found to be up to date, and the file as a document
+    // that was open then.
     unsigned long drawing = 0;
     KIVDocument_var file = nullptr;
 
@@ -130,8 +131,9 @@ void DeleteOutdated(const fs::path& current) {
   }
 }
 
-/// Those of the files that it shows may have a time to come, as after an archive from another time
-/// zone, and it must not pass for older.
+/// Gives a new visualization file the latest date among its own and those of the documents that it
+/// shows. These may have a date in the future, as after unpacking an archive from another time
+/// zone, and the visualization file must not pass for older.
 void DateAsLatest(const KIVUnicodeString& path, const KIVUnicodeString& document,
                   const Head& head) {
   auto latest = WhenWritten(path);
@@ -143,7 +145,7 @@ void DateAsLatest(const KIVUnicodeString& path, const KIVUnicodeString& document
 }
 
 HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& path) {
-  const KIVOpenScope inPassing;  // one that comes and goes within an open has not arrived
+  const KIVOpenScope inPassing;  // so nobody is told of a document that comes and goes
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(&id, document);
   if (FAILED(opened)) return E_FAIL;
@@ -171,8 +173,9 @@ bool HasOtherState(const KIVUnicodeString& path, const KIVTime& stored) {
   return document && !KIVVisualizationFile::IsAsStored(*document, stored);
 }
 
-/// Whether the other documents that went into the visualization file are as they were then. One
-/// that had edits was left out, and is as long as it has some.
+/// Whether the other documents whose shapes the visualization file holds are as they were when it
+/// was made. A document that had edits was left out then, and counts as unchanged while it has
+/// some.
 bool HasItsSources(const KnownStamps::Entry& known) {
   return known.head && std::ranges::all_of(known.head->sources, [&](const auto& source) {
            const KIVTime stored = KIVVisualizationFile::StoredTimeOf(source.path);
@@ -224,8 +227,8 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   path = FileName(document, stamp);
   if (IsCurrent(document, *written, path)) return S_OK;
   if (!produce) return E_FAIL;
-  // The parts of a library lie in a folder that the user may not write: then they are not even
-  // read.
+  // The parts of a library may lie in a folder in which the user must not write. Such a part is not
+  // even read.
   if (!MayWriteBeside(path) && !WhenWritten(path) &&
       !KIVDocumentServices::GetDocumentInSession(id)) {
     return KIVCacheRefused;
@@ -235,7 +238,8 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   return IsCurrent(document, *written, path) ? S_OK : E_FAIL;
 }
 
-/// In place of a damaged one, whose head is sound or that of another representation.
+/// Makes the visualization file at `path` anew, because its triangles, or those of the file of a
+/// further representation, are damaged. The head of that file may be sound.
 bool MakeAgain(KIVIDocId* id, const KIVUnicodeString& path) {
   std::error_code error;
   fs::remove(KIVToPath(path), error);

@@ -136,7 +136,7 @@ struct Start {
   static constexpr std::size_t MostBytes = Signature.size() + 3 * WordSize;
 };
 
-/// Takes it out of the bytes of a file; nothing when they are none.
+/// Takes the start out of the bytes of a file; nothing when they are those of another kind of file.
 std::optional<Start> TakeStart(std::string_view& bytes) {
   Start start;
   start.hasSums = bytes.starts_with(Signature);
@@ -203,8 +203,8 @@ void AppendTriangles(KIVBaseUnknown* shapeOrDocument, std::vector<float>& triang
   }
 }
 
-/// Also the documents that the shapes lie in. E_FAIL while the session holds another state of one
-/// of these than their files do.
+/// Appends the triangles of the representation's shapes, and the other documents in which these
+/// lie. E_FAIL while the session holds another state of one of these documents than its file does.
 HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_var& representation,
                      std::vector<Source>& sources, std::vector<float>& triangles) {
   const KIVShapeLinks links(representation);
@@ -223,7 +223,7 @@ HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_va
       stamp = 0;
       return E_FAIL;
     }
-    if (opened == S_OK) (void)KIVDocumentServices::Remove(source);  // it goes with this one
+    if (opened == S_OK) (void)KIVDocumentServices::Remove(source);  // it closes with `document`
   }
   return S_OK;
 }
@@ -264,7 +264,8 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
   for (const KIVIPrdRepresentation_var other : RepresentationsOf(root)) {
     if (!shown || other == shown || other->GetName().IsEmpty()) continue;
     std::vector<float> itsTriangles;
-    // Through the source that has edits the file is out of date once these are saved or dropped.
+    // A source has edits. The head names that source, so the file is out of date once the user
+    // saves or drops these edits.
     if (FAILED(AppendShapes(document, other, head.sources, itsTriangles))) continue;
     head.others.push_back(NamesOf(other, root));
     const HRESULT result = WriteFile(PathOfOther(path, head.others.size()), {}, itsTriangles);

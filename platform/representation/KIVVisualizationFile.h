@@ -46,9 +46,9 @@ class KIVVisualizationFile {
   static HRESULT Write(KIVDocument& document, const KIVUnicodeString& path);
   /// The triangles; nothing for a file that is missing or damaged.
   static std::optional<std::vector<float>> Read(const KIVUnicodeString& path);
-  /// Nothing for such a file either, as far as the head tells.
+  /// The head of the file; nothing when the file is missing or its head is damaged.
   static std::optional<Head> ReadHead(const KIVUnicodeString& path);
-  /// The file of the n-th further representation, beside that one. 0: that one itself.
+  /// The file of the n-th further representation, which lies beside `path`. 0: `path` itself.
   static KIVUnicodeString PathOfOther(const KIVUnicodeString& path, std::size_t number);
 
   /// Whether the file of an open document shows what this representation does: of the
@@ -60,8 +60,8 @@ class KIVVisualizationFile {
 
   /// The file as an open document, if it is one.
   static KIVDocument* GetInSession(KIVIDocId* document);
-  /// The same, but opens an existing one. Where the part has a representation of that name, it is
-  /// the file of this one.
+  /// The same, but opens the file when it exists. When the part has a further representation of
+  /// that name, this opens the file of that one.
   static KIVDocument* Open(KIVIDocId* document, const KIVUnicodeString& representation = "");
 
   /// What the file said when it was last looked for. Borrowed until the next look; null for none.
