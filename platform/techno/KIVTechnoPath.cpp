@@ -16,7 +16,7 @@ namespace {
 struct Nesting {
   static constexpr int kLimit = 200;
   int depth = 0;
-  IID stepBefore{};  ///< In the innermost one.
+  IID stepBefore{};  ///< Its interface, in the innermost path.
 };
 
 struct Step {
