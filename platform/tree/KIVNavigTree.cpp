@@ -227,7 +227,8 @@ KIVNavigNode_var KIVNavigTree::MakeNode(KIVNavigNode* father, KIVBaseUnknown* ob
   return node;
 }
 
-// What a group holds follows from its father, so it is drawn whenever the father lists it.
+// The father of a group makes its object anew each time that it lists its children
+// (KIVIsGroupingObject). The node of the group then gets the new object, and is drawn again.
 void KIVNavigTree::Rebind(KIVNavigNode& node, KIVBaseUnknown* object) {
   Unindex(node);
   node.instance = KIVNavigInstance(object);

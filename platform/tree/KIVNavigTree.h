@@ -57,7 +57,8 @@ class KIVNavigTree final : public KIVCommand {
   std::size_t rootsShown_ = 0;
   std::vector<KIVNavigNode_var> rootNodes_;
   std::unordered_multimap<const KIVBaseUnknown*, KIVNavigNode*> nodesOf_;
-  /// Objects that had a node already, each with the latest father that would have shown it too.
+  /// Objects that got no second node (KIVNavigController::SetNoDuplicate), each with the latest
+  /// father below which they would have had one.
   std::unordered_map<const KIVBaseUnknown*, KIVNavigNode_var> refused_;
   std::deque<KIVNavigNode_var> marked_;
   unsigned pass_ = 0;
