@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVSessionState.h"
 
-/// What is drawn while one lives is one drawing: what the disk has said about the files of an
-/// object is not asked again for the next one. KIVVisManager::BuildRep makes one itself.
+/// All that is drawn while such an object lives counts as one drawing, in which the disk is asked
+/// only once whether a file is up to date. KIVVisManager::BuildRep makes such an object itself.
 class KIVDrawing {
  public:
   KIVDrawing();

@@ -13,7 +13,8 @@ KIV_TIE(KIVIModelFather, KIVExtIModelEvents)
 
 namespace {
 
-// Numbers the walks upward, so that an object knows whether this one has reached it already.
+// Numbers the walks upward, so that an object knows whether the present walk has reached it
+// already.
 unsigned long long climbs = 0;
 
 KIVExtIModelEvents* BehaviourOf(const KIVIModelEvents_var& events) {

@@ -14,8 +14,8 @@ class KIVIModelEvents : public virtual KIVBaseUnknown {
   /// The publisher for AddCallback, whose event is its GetConnexion(). Borrowed; the same object
   /// each time.
   virtual KIVNotificationDispatcher* GetDispatcher() = 0;
-  /// Called on the father: the child's notifications reach it from now on. Twice is once; nothing
-  /// happens for a child without model events.
+  /// Called on the father: the child's notifications reach it from now on. Nothing happens for a
+  /// child that is connected already, or that has no model events.
   virtual void ConnectTo(KIVBaseUnknown* child) = 0;
   /// Harmless when the child is not connected.
   virtual void DeconnectFrom(KIVBaseUnknown* child) = 0;

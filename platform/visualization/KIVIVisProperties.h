@@ -24,6 +24,6 @@ class KIVIVisProperties : public virtual KIVBaseUnknown {
   /// E_FAIL when the object has no properties of that geometry type.
   virtual HRESULT IsGeomTypeDefined(int geometryType) = 0;
   virtual HRESULT IsPropertyDefined(int geometryType, KIVVisPropertyType type) = 0;
-  /// False when the object surely sets nothing. Each that is drawn is asked this first.
+  /// False when the object surely sets nothing. Each object that is drawn is asked this first.
   virtual bool MaySetAny() { return true; }
 };
