@@ -24,8 +24,9 @@ struct Outcome {
   KIVError_var error;
 };
 
-/// An exception of any kind, together with the reason of a refusal that is still pending: who
-/// throws after a refusal has mostly not asked for that.
+/// The error for an exception that carries no KIVError. It takes along the message of a last error
+/// that is still pending: code that throws because a call has failed mostly did not ask for the
+/// reason.
 KIVError_var ErrorFrom(const char* what) {
   const auto error = KIVNew<KIVInternalError>(what, nullptr);
   if (const KIVError_var reason = KIVError::KIVGetLastError(E_FAIL)) {
@@ -124,7 +125,7 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
 }
 
 void KIVApplication::EndTransaction() {
-  if (ending_) return;  // the end under way reaches whoever has subscribed since
+  if (ending_) return;  // the end under way also calls new subscribers
   const KIVScopedValue ending(ending_, true);
   Announce(KIVTransactionEnd);
 }
