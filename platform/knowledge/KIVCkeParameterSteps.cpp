@@ -58,7 +58,8 @@ class ParameterSearch final : public KIVVisitorAdapter {
     if (publisher && seen_.insert(publisher).second) waiting_.push_back(publisher);
   }
 
-  /// A set of properties is named after its product, so that of another one has another name.
+  /// The name of a set of properties begins with that of its product, so the set of another product
+  /// has another name.
   bool IsSameProperty(const KIVUnicodeString& name) const {
     const auto [way, property] = AroundProduct(name.View());
     return !property.empty() && AroundProduct(name_.View()) == std::pair(way, property);

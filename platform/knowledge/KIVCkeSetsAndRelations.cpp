@@ -69,8 +69,8 @@ class KIVCkeRelation final : public KIVICkeRelation,
   /// The feature modeler knows the inputs of a feature for the session only.
   void Restore() override { (void)ConnectOperands(); }
 
-  /// Answers the stamps of their values: 0 for one that is not loaded, and -1 for one that has
-  /// gone.
+  /// Makes the relation go out of date with its operands, and answers the stamps of their values: 0
+  /// for an operand that is not loaded, and -1 for one that has gone.
   KIVRawCollint ConnectOperands() const {
     const KIVISpecAttrAccess_var relation(this);
     KIVISpecAttrKey* const operands = relation->GetAttrKey("Operands");
@@ -92,8 +92,9 @@ class KIVCkeRelation final : public KIVICkeRelation,
   }
 };
 
-/// Its operands may have come after it, and may have changed while it was closed. So it keeps the
-/// stamps of the values that it has seen, and compares them whenever it is asked.
+/// The operands of a relation may lie in documents that are opened after its own, and may have
+/// changed while its own was closed. So the relation stores the stamps of the values that it has
+/// seen, and compares them each time that it is asked whether it is up to date.
 class KIVCkeRelationFeature final : public KIVSpecObjectExt {
   KIV_CLASS(KIVCkeRelationFeature)
 

@@ -65,8 +65,9 @@ KIVUnicodeString Storable(KIVUnicodeString text) {
   return text;
 }
 
-/// The writer does not notice when there is no room for what it writes in between. `file` is a new
-/// one, which this leaves there empty.
+/// Whether the disk has room for so many bytes. The library that writes the workbook does not
+/// notice when there is none for its temporary files. `file` must not exist yet; it does
+/// afterwards, and is empty.
 bool HasRoom(const fs::path& file, std::size_t bytes) {
   const KIVOpenFile probe(file, O_WRONLY | O_CREAT | O_EXCL, 0666);
   if (probe < 0) return false;

@@ -43,11 +43,13 @@ class KIVCkeWorkbook {
     bool isNumber = false;
   };
   HRESULT PutText(const Cell& cell, lxw_format* format);
-  /// Now that the cell is known to share its row, or to be a number.
+  /// Widens the column for the cell, and its row for a second line. To be called when the cell is
+  /// known to share its row, or to be a number.
   void MakeRoomFor(const Cell& cell);
   void Remember(const Cell& cell);
   static constexpr std::size_t kCellSize = 200;
-  /// At most, of what the writer makes in between. The styles and other small parts come first.
+  /// The most bytes that the temporary files of the writing library take. It begins with the styles
+  /// and other small parts.
   std::size_t size_ = 16 << 10;
   Cell last_;                            ///< May turn out to be the only one of its row.
   std::map<int, int> widths_, heights_;  ///< In letters and lines.

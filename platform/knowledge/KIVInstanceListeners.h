@@ -11,7 +11,7 @@ class KIVInstanceListeners {
   KIVInstanceListeners& operator=(const KIVInstanceListeners&) = delete;
   ~KIVInstanceListeners() { Clear(); }
 
-  /// Once is enough. E_POINTER for null.
+  /// A second call for the same listener changes nothing. E_POINTER for null.
   HRESULT Add(KIVIInstanceListener* listener);
   /// E_FAIL when it does not listen.
   HRESULT Remove(KIVIInstanceListener* listener);
