@@ -39,7 +39,7 @@ class RecordingDataManager {
   std::unordered_map<KIVBaseUnknown_var, int> persistencyModes;
   /// What `KIVIPDMLog::GetState` answers for a document; 0 until set.
   std::unordered_map<KIVBaseUnknown_var, int> logStates;
-  /// The question about either, from 1 on, that ends in an exception; 0 for none.
+  /// How many questions (Ask) are left until one throws an exception; 0: none does.
   int failsAt = 0;
   void Ask() {
     if (failsAt > 0 && --failsAt == 0) throw std::runtime_error("the vault is unreachable");
