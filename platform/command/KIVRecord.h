@@ -4,8 +4,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The capture or the replay of a user's interactions, as far as the module can see it: that one
-/// runs, and the levels of the software it was made with. It is the main record for its scope.
+/// The capture or the replay of a user's interactions, as far as the module can see it: whether one
+/// runs, and the levels of the software that it was made with. It is the main record for its scope.
 class KIVRecord {
  public:
   /// 0 captures, 1 replays.

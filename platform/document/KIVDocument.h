@@ -101,9 +101,9 @@ class KIVDocument : public virtual KIVBaseUnknown {
   KIVListPtrKIVDocument GetDocsForUndo() const;
   /// Every container takes part in undo from its creation on, so this changes nothing.
   void AddTransactionsOnNewContainers(KIVIContainer* container);
-  /// Takes back or repeats the last step of this document, those that use it, and all that these
-  /// use, whole in every document that it wrote in. S_FALSE: none is left. E_FAIL inside a
-  /// transaction.
+  /// Undo takes back, and Redo repeats, the latest step that was made in this document, in one that
+  /// uses it, or in any that these use. It does so in every document in which the step wrote.
+  /// S_FALSE: no step is left. E_FAIL inside a transaction.
   HRESULT Undo();
   HRESULT Redo();
   /// Drops all steps with their records.

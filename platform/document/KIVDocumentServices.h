@@ -57,8 +57,8 @@ class KIVDocumentServices {
   /// of them stayed.
   static HRESULT Unload(const KIVListPtrKIVDocument& documents);
   /// Closes the document through its LifeCycleObject; unsaved changes are lost. Without `force`,
-  /// E_FAIL for a document that is locked, or pointed at by one that stays without it: it then
-  /// leaves with its last holder.
+  /// E_FAIL for a document that is locked, or at which a document points that stays open. The
+  /// document then leaves with the last one that points at it.
   static HRESULT Remove(KIVDocument* document, int force = 0);
 };
 

@@ -29,8 +29,8 @@ KIVContainer* KIVDocumentState::FindContainer(const KIVUnicodeString& identifier
 }
 
 void KIVDocumentState::MarkChanged() {
-  // What a start-up writes it writes again at the next open, so the user need not be asked to save
-  // it.
+  // A start-up makes its changes again at the next open, so the user need not be asked to save
+  // them.
   if (stage != Stage::Open) return;
   dirty = 1;
   modified = KIVTime().GetTimeInSeconds();

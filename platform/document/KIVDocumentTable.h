@@ -29,7 +29,7 @@ class KIVDocumentTable {
 
   const std::vector<KIVDocument*>& Documents() const { return m_open; }
   /// By the exact storage name, else by another path that leads to the same file, else, when
-  /// `anyCase` is set, by another spelling. Whoever is about to open or replace a file asks here.
+  /// `anyCase` is set, by another spelling. To be asked before a file is opened or replaced.
   KIVDocument* Find(const KIVUnicodeString& name, bool anyCase) const;
 
   /// Closes it through its LifeCycleObject, whatever that does or throws.

@@ -24,8 +24,8 @@ class KIVSession : public virtual KIVBaseUnknown {
   static const char* const START_OPEN;
   /// The outermost open has ended and all its documents are started up: KIVEndOpenNotification.
   static const char* const END_OPEN;
-  /// For an unload, and for a forced close that leaves users behind: KIVBeginDocUnloadNotif before
-  /// the documents go, KIVEndDocUnloadNotif afterwards.
+  /// For an unload, and for a forced close of a document at which others still point:
+  /// KIVBeginDocUnloadNotif before the documents go, KIVEndDocUnloadNotif afterwards.
   static const char* const UNLOAD;
   /// A document in "ProdMode" is being changed: comes once, in the midst of that change, with the
   /// document as the object sent.

@@ -94,9 +94,11 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   /// a success it is up to date, has a new update stamp and sends
   /// KIVSpecNewEvents::UpdateStampEvent.
   virtual int Update(const KIVBaseUnknown_var& domain = nullptr) = 0;
-  /// It is not marked, and no input was updated since its own last update.
+  /// Whether the feature is not marked as out of date, and no input of it was updated since its own
+  /// last update.
   virtual unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) = 0;
-  /// 0 marks it and whatever has it as input; 1 clears its own mark. The mark is stored.
+  /// 0 marks the feature, and all that have it as an input, as out of date; 1 clears the feature's
+  /// own mark. The mark is stored.
   virtual void SetUpToDate(unsigned char upToDate) = 0;
   /// Its own computation: KIVIBuild where that is answered. 0: done.
   virtual int Build() = 0;

@@ -17,8 +17,9 @@ using KIVClonedPair = std::function<void(KIVISpecObject* source, KIVISpecObject*
 /// failure.
 ///
 /// Without `reference` it is made from what the source was made from, loaded or not; the clone of a
-/// reference product is one too. With a reference further up the source's chain, it also takes the
-/// values that lie between the two. With any other one, copies are matched by origin, then by name.
+/// reference product is a reference product, too. With a reference further up the source's chain,
+/// it also takes the values that lie between the two. With any other one, copies are matched by
+/// origin, then by name.
 KIVISpecObject_var KIVSpecClone(KIVISpecObject* source, KIVISpecObject* reference,
                                 KIVIContainer* container, const KIVClonedPair& onPair = nullptr);
 
@@ -71,9 +72,9 @@ class KIVSpecSuccession {
   /// Makes the successor, a feature without father, from the reference, with all that the
   /// predecessor has of its own: values, elements, extensions, and what lies in its copies, as far
   /// as the reference shows an element of the same origin or name. The attributes in `left` stay
-  /// behind, and pointers through them or at what they own are the caller's. Each copy of the
-  /// predecessor gets a successor in the same way. A copy in another document keeps all that it
-  /// has, partly unseen, for the user may close the predecessor's document without a save.
+  /// behind; the caller sees to pointers through them, and to those at features that they own. Each
+  /// copy of the predecessor gets a successor in the same way. A copy in another document keeps all
+  /// that it has, partly unseen, for the user may close the predecessor's document without a save.
   KIVSpecSuccession(KIVISpecObject* predecessor, KIVISpecObject* reference,
                     const KIVListValKIVISpecAttrKey_var& left);
   /// Deletes the successors of copies that TakePlaces has put nowhere.

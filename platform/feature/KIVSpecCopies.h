@@ -23,10 +23,11 @@ struct KIVSpecCopies {
   static bool LiesInItsReference(KIVISpecObject* instance);
   /// The copies directly below the father that exist, in the order of their making; makes none.
   static KIVListValKIVISpecObject_var ListExisting(KIVISpecObject* father);
-  /// Those of them that stand in one attribute.
+  /// The same for the copies in one attribute.
   static KIVListValKIVISpecObject_var ListExisting(const KIVBaseUnknown* father,
                                                    KIVISpecAttrKey* key);
-  /// Those of them that have something of their own, at any level below them. In no order.
+  /// Of the copies in one attribute, those that have something of their own, or that have such
+  /// copies below them. In no order.
   static KIVListValKIVISpecObject_var ListStored(const KIVBaseUnknown* father,
                                                  KIVISpecAttrKey* key);
   /// Call this when a program holds something for this copy that is not stored, such as the shape

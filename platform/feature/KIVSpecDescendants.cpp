@@ -23,8 +23,8 @@ class KIVSpecDescendants final : public KIVIDescendants {
     return found == children.end() ? 0 : int(found - children.begin()) + 1;
   }
 
-  /// Puts the child into the list of that one which has the position now or, beyond the end, of the
-  /// last one.
+  /// Puts the child into the attribute in which the child at that position stands now or, beyond
+  /// the end, the last child.
   void InsertChild(const KIVISpecObject_var& child, int position) override {
     const FeatureList children = Children();
     Feature* const element = AsLiveFeature(child);

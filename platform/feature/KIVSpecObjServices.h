@@ -12,7 +12,7 @@ class KIVSpecObjServices {
  public:
   /// The same as KIVISpecObject::GetReference.
   static KIVISpecObject_var GetConcreteReference(KIVISpecObject* feature);
-  /// Whether the feature is that one, or was made from it, directly or not. Both may be null.
+  /// Whether the feature is `original`, or was made from it, directly or not. Both may be null.
   static bool IsMadeFrom(KIVISpecObject_var feature, const KIVISpecObject_var& original);
   /// Whether both were the same feature until somebody copied its document.
   static bool HaveOneOrigin(KIVISpecObject* a, KIVISpecObject* b);

@@ -249,7 +249,8 @@ void KIVSpecObjectExt::Reset() {
 
 int KIVSpecObjectExt::Update(const KIVBaseUnknown_var& domain) {
   Feature* const feature = Writable(this);
-  // What a Build writes may ask for an update of the very feature, as each face of a shape does.
+  // A write during Build may ask for an update of the feature that is being built, as each face of
+  // a shape does.
   if (!feature || RunningBuild::IsOf(feature)) return 0;
   const KIVISpecObject_var answering(feature);
   if (!answering->IsActiveUpdate() || answering->IsUpToDate(domain)) return 0;

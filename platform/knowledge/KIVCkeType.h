@@ -74,7 +74,7 @@ class KIVCkeType final : public KIVICkeType,
   bool Allows(const KIVUnicodeString& text) const {
     return values_.IsEmpty() || values_.Locate(text) != 0;
   }
-  /// Those of this type alone.
+  /// The listeners of this type, without those of its super types.
   const KIVListValKIVIInstanceListener_var& Listeners() const { return listeners_.List(); }
   /// A new type below this one.
   KIVCkeType_var Derive(Definition definition);

@@ -26,8 +26,8 @@ class KIVIInstance : public virtual KIVBaseUnknown {
   virtual KIVIValue_var GetValue(const KIVUnicodeString& name) = 0;
   /// The father feature, or empty.
   virtual KIVBaseUnknown_var GetOwner() = 0;
-  /// Raises an event; returns after each of those listeners has run once, with the first failure
-  /// that one of them answered.
+  /// Raises an event: tells the same listeners, each once, and then answers the first failure that
+  /// one of them gave.
   virtual HRESULT AdviseSpecificEvent(const KIVICkeSignature_var& event,
                                       const KIVListValKIVBaseUnknown_var& arguments) = 0;
 };

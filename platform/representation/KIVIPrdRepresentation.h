@@ -31,7 +31,8 @@ class KIVIPrdRepresentation : public virtual KIVBaseUnknown {
   /// loaded while its visualization file is open gives that file's document. E_FAIL and null when
   /// there is none.
   virtual HRESULT ListShapes(KIVListValKIVBaseUnknown_var*& list, const IID& answered) = 0;
-  /// One showing less; with the last one the shapes' model events are disconnected.
+  /// Ends one showing of the representation (see Connect). With the last one, the shapes' model
+  /// events are disconnected.
   virtual HRESULT Disconnect() = 0;
   /// The document of a shape; loads nothing.
   virtual HRESULT GetDocId(int shape, KIVIDocId_var& id) = 0;
@@ -39,8 +40,8 @@ class KIVIPrdRepresentation : public virtual KIVBaseUnknown {
   virtual HRESULT GetLoadState(int shape) = 0;
   /// As ListShapes, without visualization files.
   virtual HRESULT ListObjects(KIVListValKIVBaseUnknown_var*& list, const IID& answered) = 0;
-  /// One showing more; the shapes' model events are connected below the representation's. With
-  /// `redraw`, Visualize follows.
+  /// Begins one more showing of the representation, below whose model events those of the shapes
+  /// are then connected. With `redraw`, Visualize follows.
   virtual HRESULT Connect(unsigned char redraw) = 0;
   /// Where the representation is shown, draws it again with what is loaded by now.
   virtual HRESULT Visualize() = 0;

@@ -193,7 +193,8 @@ bool MayWriteBeside(const KIVUnicodeString& path) {
 /// Whether the visualization file at that path is up to date.
 bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
                const KIVUnicodeString& path) {
-  // Two states of a document may share a stamp, which counts seconds.
+  // Two states of a document may share a stamp, which counts seconds. So the dates of the files
+  // count, too.
   const auto made = WhenWritten(path);
   if (!made || *made < written) return false;
   KnownStamps::Entry& known = KnownOf(document, written);

@@ -22,8 +22,9 @@ class KIVIDocId;
 /// begins with "KIVcgr2\n" has no sums. One that begins with "KIVcgr1\n" has no head either, and
 /// counts as out of date wherever another one can take its place.
 ///
-/// A file can be made again, so nobody waits until it is on the disk. One that a power cut has
-/// damaged does not have its sums. It counts as missing, from when somebody reads the damaged half.
+/// A file can be made again, so its writer does not wait until it is on the disk. When a power cut
+/// has damaged the head or the triangles, their sum is wrong, and the file counts as missing as
+/// soon as the damaged half is read.
 class KIVVisualizationFile {
  public:
   /// Another document whose shapes the file holds, in the state of that time. 0: it lacks them,

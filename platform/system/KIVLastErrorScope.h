@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVError.h"
 
-/// The last error is the same afterwards: what is done while one lives neither takes it from a
-/// caller who has yet to ask for it, nor leaves an error of its own.
+/// Keeps the last error as it is for a scope: calls within the scope neither take it from a caller
+/// who has yet to ask for it, nor leave an error of their own.
 class KIVLastErrorScope {
  public:
   KIVLastErrorScope();

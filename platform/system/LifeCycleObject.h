@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// An object that can be deleted from the model, whoever still holds a handle of it.
+/// An object that can be deleted from the model, also while others hold handles of it.
 KIV_INTERFACE(LifeCycleObject, "")
 class LifeCycleObject : public virtual KIVBaseUnknown {
  public:

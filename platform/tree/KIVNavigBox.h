@@ -25,7 +25,7 @@ class KIVNavigBox {
   void RemoveAllRoots();
   KIVNavigContainer* GetContainer();
   KIVNavigController* GetController();
-  /// Kept for whoever paints the tree.
+  /// Kept for a program that paints the tree.
   void SetHorizontalCentered(int centered) { centered_ = centered; }
   int GetHorizontalCentered() const { return centered_; }
   /// Draws what is marked.

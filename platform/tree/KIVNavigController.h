@@ -17,7 +17,7 @@ class KIVNavigController {
   void SetNoDuplicate() { noDuplicate_ = true; }
   int GetNoDuplicate() const { return noDuplicate_; }
 
-  // Kept for whoever paints the tree. Children always stand in the order given.
+  // Kept for a program that paints the tree. Children always stand in the order given.
   void SetOrderedList(int mode) { orderedList_ = mode; }
   int GetOrderedList() const { return orderedList_; }
   void SetExtensionMode(int mode) { extensionMode_ = mode; }

@@ -26,7 +26,8 @@ class KIVExtIModelEvents : public KIVIModelEvents, public KIVIModelFather {
 
  protected:
   void DeconnectChildren();
-  /// For a class that connects its father late: an event is about to climb on from here.
+  /// Called before an event climbs on from this object. A class that connects its father late does
+  /// so here.
   virtual void JoinFather() {}
 
  private:

@@ -10,7 +10,8 @@ class KIVModelNotification : public KIVNotification {
   KIV_CLASS(KIVModelNotification)
 
  public:
-  /// A new copy of the same class, for whoever keeps the notification beyond its dispatch.
+  /// A new copy of the same class, for a subscriber that keeps the notification beyond its
+  /// dispatch.
   virtual KIVModelNotification* Clone() const;
 };
 

@@ -110,7 +110,7 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
     const auto [father, copiedFather] = std::move(pairs[i]);
     const auto map = [&](const auto& element, const auto& counterpart) {
       const KIVBaseUnknown_var known = associations.IsAssociatedTo(element);
-      // What stood there before the copy got a new reference is gone.
+      // The counterpart known so far may be gone, since the copy has got another reference.
       if (known && !known->IsNull() && known != counterpart) return;
       pairs.emplace_back(element, counterpart);
       if (known == counterpart) return;

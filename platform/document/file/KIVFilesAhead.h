@@ -17,8 +17,8 @@ struct KIVFileContent {
   KIVFileSighting seen;
 };
 
-/// What a file tells about its document, and what it was like before. No head for one that has to
-/// be left to whoever needs it.
+/// What a file tells about its document, and its identity before it was read. No head for a file
+/// that must be left to the open that needs it.
 struct KIVFileGlance {
   std::optional<KIVFileIdentity> identity;
   std::optional<KIVFileHead> head;
@@ -27,8 +27,9 @@ struct KIVFileGlance {
 /// One for each of the files, which several threads read.
 std::vector<KIVFileGlance> KIVGlanceAtFiles(const std::vector<std::string>& paths);
 
-/// Reads files on threads of its own, before somebody asks for them. Nothing depends on it: whoever
-/// does not get a file from here reads it himself, and learns then what is wrong with it.
+/// Reads files on threads of its own, before somebody asks for them. Nothing depends on it: a
+/// caller that does not get a file from here reads it itself, and learns then what is wrong with
+/// it.
 class KIVFilesAhead {
  public:
   KIVFilesAhead() = default;

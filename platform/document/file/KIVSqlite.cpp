@@ -92,8 +92,9 @@ KIVSqliteDatabase::KIVSqliteDatabase(const std::string& path, Access access)
   Execute("PRAGMA cell_size_check = ON");
 }
 
-/// Where the disk has no locks, SQLite believes that another program has locked the file, and would
-/// wait for that one. But only there does it also fail to tell whether the file is locked.
+/// Throws when the disk has no locks. There SQLite believes that another program has locked the
+/// file, and would wait for that program. But on such a disk alone it also fails to tell whether
+/// the file is locked, and so gives the lack of locks away.
 void KIVSqliteDatabase::CheckForLocks() {
   sqlite3_file* file = nullptr;
   Check(sqlite3_file_control(m_handle.get(), "main", SQLITE_FCNTL_FILE_POINTER, &file));

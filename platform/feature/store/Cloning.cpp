@@ -474,7 +474,7 @@ void KIVSpecIdentity::PassTo(KIVISpecObject* object) const {
 struct KIVSpecSuccession::State {
   struct Copy {
     Held father, clone;
-    KIVLastingLink toFather = {};  // For a successor that comes later.
+    KIVLastingLink toFather = {};  // See Keep: lasts until the paste.
     bool isReopened = false;       // The father's document, since the user cut the predecessor.
   };
   /// A pointer from elsewhere that led to the predecessor, to one of its copies or to something
@@ -485,7 +485,7 @@ struct KIVSpecSuccession::State {
     int index;
     Held former, target;
     std::vector<const Key*> watched;  // See WatchedBy.
-    KIVLastingLink toHolder = {};     // For a successor that comes later.
+    KIVLastingLink toHolder = {};     // See Keep: lasts until the paste.
   };
 
   /// The feature or, when its document was closed and opened again, the one that the link finds

@@ -259,8 +259,8 @@ inline bool Blanks::Cover(const Feature& feature, const Key& key) {
 
 /// Keeps the memory of a feature across calls that may run foreign code.
 using Held = KIV_var<Feature>;
-// Lists from the slabs, as the features: the first touch of fresh pages would cost a walk more than
-// the list itself.
+// Lists take their memory from the slabs, as features do: the first touch of fresh pages would cost
+// a walk more than the list itself.
 using HeldList = KIVSlabVector<Held>;
 using FeatureList = KIVSlabVector<Feature*>;
 

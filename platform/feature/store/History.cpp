@@ -75,7 +75,7 @@ struct Step : KIVSlabAllocated {
 
   KIVSlabDeque<Item> entries;
   KIVSlabVector<Share> shares;
-  /// Has more than writes of what was there already, and news of them.
+  /// Whether the step has more than writes of values that were there already, and news of them.
   bool hasEffect = false;
   /// The history was emptied while it was open. It can still be taken back, but is not kept.
   bool isForgotten = false;

@@ -2,16 +2,17 @@
 
 // Attributes that the catalog marks as `kept`: the position of a component is one.
 //
-// What an instance stores there matters more to the user than what it was copied from. So it stays
-// visible while the reference is not loaded, may even be made meanwhile, and belongs to whatever
-// the reference shows under its name. The functions do nothing for any other attribute.
+// The user cares more for what an instance stores there than for the element that it was copied
+// from. So that stays visible while the reference is not loaded, may even be made meanwhile, and
+// goes to whatever element the reference shows under the same name. The functions do nothing for
+// any other attribute.
 
 #include "platform/feature/store/Feature.h"
 
 namespace kiv_feature {
 
-/// What the father's reference shows there under the name of `element`, or would if it were not
-/// removed; null while it is not loaded.
+/// The element that the father's reference shows in that attribute under the name of `element`,
+/// also when the reference is removed; null while the reference is not loaded.
 Feature* NamesakeInReference(const Feature& father, const Key& key, const Feature& element);
 
 /// Whether `element` was made while the reference of `holder` is not loaded, and so stands for the

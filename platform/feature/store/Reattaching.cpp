@@ -71,7 +71,7 @@ void SetElement(Feature& copy, Feature* element) {
 }
 
 /// Whether the copy must look for another element. One without data and without copies of its own,
-/// or one whose element is merely removed, keeps what it has: an undo may make that the right one
+/// or one whose element is merely removed, keeps its element: an undo may make that the right one
 /// again.
 bool NeedsElement(const Feature& copy) {
   if (IsDetached(copy)) return true;
@@ -146,8 +146,8 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
   for (const Held& instance : InstancesToVisit(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
-/// For a copy whose element has gone: gives it the one that has the identity now or, in an
-/// attribute that is `kept`, the name. An undo may have exchanged the two.
+/// For a copy whose element has gone: gives the copy the element that now has the identity of the
+/// former one or, in a `kept` attribute, its name. An undo may have exchanged the two elements.
 void FollowElement(Feature& copy) {
   if (copy.isRemoved || !copy.father->IsAlive()) return;
   Feature* const source = copy.father->reference;

@@ -91,8 +91,8 @@ void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins);
 /// attached go along with it from now on, as if they had always been there. Its own document
 /// records that, and can undo it also when those that hold the copies have been closed.
 void TakeLoadedCopiesAlong(const Feature& element);
-/// The element gives up the identity by which loads have found it for copies. At the end of the
-/// undo these look for the feature that has that identity then.
+/// The element gives up an identity by which copies have found it when they were loaded. At the end
+/// of the undo, these copies look for the feature that has that identity then.
 void ReleaseLoadedCopies(Feature& element);
 /// For an element that was a copy until its father got another reference, and has been removed
 /// since. When its document is closed without a save, it is that copy again. So copies of it in

@@ -161,7 +161,7 @@ class Sequence {
     return std::min(std::size_t(share * double(count)), count - 1);
   }
 
-  /// The first index that is not before what is searched; `last` is known not to be. The numbers
+  /// The first index for which `isBefore` is false, as it is known to be for `last`. The numbers
   /// mostly do lie evenly, so the search widens from a guess, and reads two or three items. In a
   /// long list each read may cost a cache miss.
   template <class IsBefore>
