@@ -4,9 +4,9 @@
 
 class KIVFilesAhead;
 
-/// For a walk that is about to load all documents below something. While one lives, the first link
-/// that a document follows has the files of the others that it waits for read on further threads.
-/// The loads and their order stay the same, and take less time.
+/// For a walk that is about to load all documents below something. While such a scope lives, a
+/// document that follows its first link has further threads read the files of the other documents
+/// that it waits for. The loads and their order stay the same, and take less time.
 class KIVReadAheadScope {
  public:
   KIVReadAheadScope();

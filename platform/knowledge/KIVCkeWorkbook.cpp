@@ -75,8 +75,8 @@ bool HasRoom(const fs::path& file, std::size_t bytes) {
   return error != ENOSPC && error != EDQUOT && error != EFBIG && ftruncate(probe, 0) == 0;
 }
 
-/// Keeps the writer's files from getting the number of a standard file that the program has closed.
-/// What the program still writes there would end in them.
+/// Keeps the files of the library that writes the workbook from getting the number of a standard
+/// file that the program has closed. What the program still writes to that would end in them.
 class ClosedFilesStayEmpty {
  public:
   ClosedFilesStayEmpty() {

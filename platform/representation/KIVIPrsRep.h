@@ -7,8 +7,9 @@
 
 KIV_DECLARE(KIVILinkableObject)
 
-/// The stored side of a representation: its name and its links to shapes. Shapes, links and
-/// documents have one number and one order, from 1. Lists are new; changes are undoable.
+/// The stored side of a representation: its name and its links to shapes. The shape, the link and
+/// the document of one number belong together; numbers count from 1. Lists are new; changes are
+/// undoable.
 KIV_INTERFACE(KIVIPrsRep, "")
 class KIVIPrsRep : public virtual KIVBaseUnknown {
  public:

@@ -27,8 +27,8 @@ class KIVIDocId;
 /// soon as the damaged half is read.
 class KIVVisualizationFile {
  public:
-  /// Another document whose shapes the file holds, in the state of that time. 0: it lacks them,
-  /// since the document had no file, or edits.
+  /// Another document whose shapes the file holds, in the state that the document had at the time
+  /// `stamp`. 0: the file lacks these shapes, since the document had no file, or had edits.
   struct Source {
     KIVUnicodeString path;
     KIVTime stamp;

@@ -9,7 +9,8 @@ namespace {
 /// How long to wait for another process that is reading or saving the same file.
 constexpr int kBusyMilliseconds = 10000;
 
-/// Before the first use. Where the program has used SQLite earlier, it stays as it was.
+/// Sets SQLite up, before its first use. When the program has used SQLite earlier, its settings
+/// stay.
 void PrepareSqlite() {
   static const bool isPrepared = [] {
     // It would count all memory under one lock, and threads that read files wait for each other at

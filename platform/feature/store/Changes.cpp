@@ -29,9 +29,10 @@ class Change : public Entry {
   void ListTouched(FeatureList& touched) const override { touched.push_back(m_holder); }
 
   Feature& Holder() const { return *m_holder; }
-  /// Whether it must be recorded even when the same step has made the feature. The undo of that
-  /// step removes the feature with all its values, and the redo brings it back with them. So only
-  /// those values have to go back and forth that other entries of the step may look at meanwhile.
+  /// Whether the change must be recorded even when the same step has made the feature. The undo of
+  /// that step removes the feature with all its values, and the redo brings it back with them. So
+  /// only those values have to go back and forth that other entries of the step may look at
+  /// meanwhile.
   virtual bool MattersDuringReplay() const { return true; }
 
  protected:

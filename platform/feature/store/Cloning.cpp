@@ -116,9 +116,10 @@ class Cloner {
   }
 
   /// From now on, all that copies in documents other than `changed` have stored comes along, even
-  /// for elements that the successor lacks. That is unseen. But should the user close `changed`
-  /// without a save, the former elements are back at the next open, and what was stored for them is
-  /// needed (Links.AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone).
+  /// for elements that the successor lacks. Nobody sees that for now. But when the user closes
+  /// `changed` without a save, the former elements are back at the next open, and need what was
+  /// stored for them
+  /// (Links.AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone).
   void KeepAllOutside(const Store& changed) { m_changed = &changed; }
   bool KeepsAllOf(const Feature& feature) const {
     return m_changed && m_changed != StoreOf(feature);
@@ -126,8 +127,8 @@ class Cloner {
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
-  /// Call this when `to` is made from a clone of the reference of `from`. Then what lies below the
-  /// two is matched as the clone corresponds to its original.
+  /// Call this when `to` is made from a clone of the reference of `from`. An element below `from`
+  /// then corresponds to the one below `to` that goes back to the clone of its own original.
   void MatchReferences(const Feature& from, const Feature& to) {
     Feature *const original = from.reference, *const clone = to.reference;
     if (!original || !clone || original == clone) return;
@@ -273,7 +274,8 @@ class Cloner {
     for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
       for (const Held& copy : CopiesBelow(**level)) {
         if (StaysBehind(*copy) || !copy->isStored || !IsPresent(*copy)) continue;
-        // No instance shows a copy whose element is away. So each level adds those below itself.
+        // An instance does not show what its reference has stored for an element that is away. So
+        // such copies are taken from their own level.
         const bool isAway =
             copy->life == Life::Absent || (IsUnseen(*copy) && ChainBreaksOff(**level));
         Feature* const shown = isAway ? copy.Get() : Counterpart(*levels.front(), *copy);

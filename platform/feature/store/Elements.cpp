@@ -169,7 +169,7 @@ class LatestNames {
   std::unordered_map<KIVUnicodeString, Feature*> m_elements;
 };
 
-/// The feature goes back to the same stored one as a feature above it.
+/// Whether the feature is a copy with the same origin as a feature above it.
 bool LiesWithinItself(const Feature& feature) {
   if (!feature.isCopy) return false;
   for (const Feature* above = feature.father; above; above = above->father) {
@@ -199,7 +199,8 @@ bool IsAdoptable(const Feature& holder, const Key& key, const Feature& element) 
          CouldBeCopyIn(holder, key, element);
 }
 
-/// The index is among the own elements; one beyond the end is the end.
+/// Makes the element one of the holder's own, at this index among them; an index beyond the end is
+/// the end.
 void MakeOwn(Feature& holder, const Key& key, Feature& element, int index) {
   if (element.father && !StandsIn(element, holder, key)) TakeOut(element);
   const std::uint8_t state = holder.StateOf(key);

@@ -233,7 +233,8 @@ bool InterfaceFilter::AcceptsAllOf(const StartUp* type) const {
 KIVListValKIVBaseUnknown_var* NewListOf(std::span<Feature* const> features,
                                         const InterfaceFilter& filter) {
   std::unique_ptr<KIVListValKIVBaseUnknown_var> list;
-  const StartUp* accepted = nullptr;  // With all its features. Mostly the next one is of that type.
+  // A type of which the filter accepts all features. Mostly the next feature is of that type, too.
+  const StartUp* accepted = nullptr;
   for (Feature* feature : features) {
     if (!accepted || feature->type != accepted) {
       if (!filter.Accepts(*feature)) continue;

@@ -234,8 +234,8 @@ class Feature final : public KIVBaseUnknown {
   void Reallocate(std::size_t kept, std::span<Slot> added = {});
 };
 
-/// Only instances use these notes. So a change of a feature without any, such as a new component,
-/// drops none.
+/// What is known of a feature serves only its instances. So the change of a feature without
+/// instances, such as a new component, drops nothing.
 inline void Blanks::NoteChange(const Feature& feature) {
   if (feature.instances) ++s_age;
 }

@@ -42,8 +42,8 @@ void Reach(Store& holder, Feature& target, int flavor);
 /// What a stand-in whose link names no feature leads to.
 KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature, int flavor);
 
-/// Whether the target of one of the holder's pointers has gone: all that is needed to find it is
-/// there, so no load can bring it back.
+/// Whether the target of one of the holder's pointers has gone, although all that is needed to find
+/// it is loaded: then no load can bring it back.
 bool IsLost(Store& holder, const Feature& target);
 
 Feature* ReachReference(Feature& feature, int flavor);

@@ -87,9 +87,10 @@ void ReattachLostCopies();
 /// The same for copies with these origins only, after other elements have got these identities.
 void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins);
 
-/// Call this before an element becomes a copy, or ceases to be one. Its copies that a load has
-/// attached go along with it from now on, as if they had always been there. Its own document
-/// records that, and can undo it also when those that hold the copies have been closed.
+/// Call this before an element becomes a copy, or ceases to be one. Copies that have found the
+/// element when they were loaded go along with it from now on, as if they had always been there.
+/// The document of the element records that, and can undo it also when the documents of the copies
+/// have been closed.
 void TakeLoadedCopiesAlong(const Feature& element);
 /// The element gives up an identity by which copies have found it when they were loaded. At the end
 /// of the undo, these copies look for the feature that has that identity then.

@@ -143,7 +143,8 @@ void AddDependency(Feature& observer, Feature& input, const Key* key) {
 }
 
 void RemoveDependency(Feature& observer, Feature& input, const Key* key) {
-  // Unlike `erase`, it looks for no neighbours, which are far away among many.
+  // Unlike `erase`, `extract` does not look for the neighbours, which among many inputs lie far
+  // away in memory.
   if (!observer.rare || !observer.rare->inputs.extract(NameOf(input, key))) return;
   input.rare->observers.extract(NameOf(observer, key));
   --CountOf(key);

@@ -199,7 +199,7 @@ int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object) {
     return first ? list.IndexOf(*first) : -1;
   }
   int index = 0;
-  if (target && value.level == &feature) {  // only what stands in for another has to be asked
+  if (target && value.level == &feature) {  // only a stand-in must be asked where it leads
     for (; index < list.Size(); ++index) {
       const Feature* const entry = list.At(index).target;
       if (entry == target) return index;
