@@ -12,7 +12,7 @@ KIV_DECLARE(KIVSpecModification)
 /// document closes or its history is emptied. Several of these may hold for one document.
 enum class KIVSpecStake {
   News = 1,    ///< It only hears of the step, which is in the histories of others.
-  Upkeep = 2,  ///< As Work, but within a KIVSpecUpkeepScope, and not in its history.
+  Upkeep = 2,  ///< Work during upkeep: not in its history, but the step ends when it closes.
   Choice = 4,  ///< In its history. The others keep the step.
   Work = 8,    ///< In its history. The others lose the step with it.
 };

@@ -152,7 +152,7 @@ class CreationChange final : public RemovalChange {
   }
 };
 
-/// Whether two slots with the same key hold the same. Lists of pointers count as different.
+/// Whether two slots with the same key hold the same. Lists of several pointers count as different.
 bool HaveSameValue(const Slot& one, const Slot& other) {
   if (one.state != other.state || one.Size() != other.Size()) return false;
   const auto areEqual = [&]<class T>(T) {
