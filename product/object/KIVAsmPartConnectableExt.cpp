@@ -41,7 +41,7 @@ class KIVPrdManagedIdentity final : public KIVITorvelSequence {
 KIV_DEFINE_CLASS(KIVPrdManagedIdentity, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT", "PRODUCT")
 KIV_TIE(KIVITorvelSequence, KIVPrdManagedIdentity)
 
-/// Linkable as any feature is, until the product has such an identity.
+/// A product is linkable as any feature is, until data management has given it such an identity.
 class KIVAsmPartConnectableExt final : public KIVLinkablePDMAdapter, public KIVIConnectable {
   KIV_CLASS(KIVAsmPartConnectableExt)
 

@@ -71,8 +71,9 @@ class AbsentRemovalRecord final : public KIVPrdSmallRecord {
 
 using AbsentRemovals = std::vector<KIV_var<AbsentRemovalRecord>>;
 
-/// When a redo removes a reference, it removes all its components at once. This collects what their
-/// removals need, so that they are handled together.
+/// The undo records for the removal of the product and, when it is a reference, of its components.
+/// A redo removes these at once with the reference, so their records have to stand around its
+/// removal.
 AbsentRemovals AbsentRemovalsOf(const KIVIProduct_var& product) {
   AbsentRemovals records;
   const auto addIfAbsent = [&](const KIVIProduct_var& component) {
@@ -101,8 +102,8 @@ void WarnPointingObjects(const KIVIProduct_var& product) {
 
 }  // namespace
 
-/// Every product leaves here, whether the user deletes it or its document closes. This runs for
-/// each occurrence in memory, so it asks only for extensions that exist already.
+/// Takes each product out, whether the user deletes it or its document closes. This runs for each
+/// occurrence in memory, so it asks only for extensions that exist already.
 class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVAsmPartLifeCycleExt)
 
@@ -128,7 +129,8 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     if (const KIVIPDMLog_var log{document}) (void)log->LogRemoval(GetImpl());
     WarnPointingObjects(product);
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
-    // made now, since it gives up the name and takes it back in an undo
+    // Make this extension now: it gives up the product's name at the removal, and an undo of that
+    // takes the name back.
     const KIVIAlias_var name(product);
     KIVSpecTransaction* const step = KIVSpecGetDocumentTransaction(document);
     const auto absent = step ? AbsentRemovalsOf(product) : AbsentRemovals();
@@ -152,7 +154,8 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     RemoveFeature(mode);
   }
 
-  /// The activation is watched as long as the component lives, also after an undo.
+  /// Drops the inputs of the product's update. The parameter that switches the product on and off
+  /// stays watched, for an undo that brings the product back.
   static void StopListening(const KIVIProduct_var& product) {
     if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) inputs->CleanUp();
   }

@@ -327,8 +327,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       component->MakeRigid(nullptr);
       KIVIBlockMovable_var(father)->SetSoft(false);
     }
-    // A component asks its father what it follows, so all of them must be rigid before this
-    // question.
+    // Whether a component goes out of date with its reference depends on whether its father is
+    // flexible. So the inputs are searched only when all of these products are rigid.
     for (const KIVBaseUnknown_var& component : below) PrdFindUpdateInputsAgain(component);
     PrdFindUpdateInputsAgain(this);
     for (const auto& [connector, block] : connectors) {
@@ -455,7 +455,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   void RecordSwitch() { PrdRecordForUndo<KIVSoftRigidModification>(this, this); }
 
   signed char m_rights = -1;
-  /// Told by SetSoft, or by the process: the positions of the components need no mark.
+  /// Set by SetSoft, or because a process document wants it: the product is flexible even when none
+  /// of its components has a position of its own.
   bool m_isSoft = false;
   bool m_logsMoves = true;
 };

@@ -156,8 +156,8 @@ HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& a
   return HandOut(added, out);
 }
 
-/// An extraction links the documents before the insertion is checked. Without one the part numbers
-/// would stay taken.
+/// Takes back the link between the documents after a refused insertion. The extraction of a file
+/// makes this link before the insertion is checked, and the part numbers would stay taken.
 void Unlink(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
   const KIVHybridNameServer_var below = PrdPartNumberServerOf(reference);
   if (below && below->HasSuperSet(PrdPartNumberServerOf(ReferenceOf(father)))) {
@@ -371,7 +371,8 @@ void NameAfterReference(const KIVIProduct_var& component) {
   }
 }
 
-/// The views let go of the old component first, and get whichever stands there afterwards.
+/// Replaces one component. The views let go of it before. Afterwards they get its successor or,
+/// when the replacement fails, the old component again.
 HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
                    KIVIProduct_var& successor) {
   const KIVIProduct_var father = old->GetFatherProduct();
@@ -421,8 +422,8 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   };
   KIVIProduct_var successor;
   for (const KIVIProduct_var& each : instances) {
-    // In a ring of documents, replacing one instance can delete the others as this product shows
-    // them. The stored component is still there.
+    // In a ring of documents, replacing one instance can delete the copies as which this product
+    // shows the others. The component that the father's reference stores is still there.
     const KIVIProduct_var instance = each->IsNull() ? stored : each;
     const HRESULT result =
         ReplaceOne(instance, referenceBelow(instance->GetFatherProduct()), successor);

@@ -72,8 +72,9 @@ void KeepName(const KIVIProduct_var& component) {
   KIVPrdPrivateServices::ReleaseError(component->SetPrdInstanceName(name));
 }
 
-/// The extensions of a component that it loses with its old reference. Those of the old reference
-/// when data management controls that, none when the old reference had none, and otherwise all.
+/// Lists the extensions that a component loses with its old reference: those of the old reference
+/// when data management controls it, none when it has none, and otherwise all that the component
+/// has.
 KIVListValKIVBaseUnknown_var ExtensionsToRemove(const KIVISpecObject_var& instance,
                                                 const KIVISpecObject_var& oldReference) {
   if (!oldReference) return PrdListExtensions(instance, IID_KIVIExtension);

@@ -162,7 +162,7 @@ void KIVPrdConciliator::RetargetInstanceConnectors(const Move& move) {
       connector.MarkOutOfDate();
       connector.RemoveConnectorProxies();
     } else if (connector.PointsAtProduct()) {
-      connector.Retarget(from, to);  // it may be the old reference itself
+      connector.Retarget(from, to);  // the product may be the old reference itself
       if (kind == Connector::ShapeWithTechnoKey) connector.TellUsers();
     } else if (connector.Retarget(from, to)) {
       if (kind == Connector::ShapeWithTechnoKey) connector.MarkOutOfDate();
@@ -215,7 +215,8 @@ void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
   const auto release = [own](const Connector& connector, int) {
     const Connector::Kind kind = connector.GetKind();
     // This connector belongs to another document. It leads nowhere now, but is right again if the
-    // user never saves the replacement. So only its users are told. Its copy here stays watched.
+    // user never saves the replacement. So only its users are told. A connector that inherits its
+    // link also goes on watching the geometry.
     if (kind != Connector::Techno && !connector.LiesIn(own)) {
       return connector.TellUsers(connector.HasOwnLink());
     }

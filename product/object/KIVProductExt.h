@@ -247,8 +247,8 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtCompo.cpp
 
-  /// Completes a component that PlugInstance has added, and tells the rules of it. Answers the copy
-  /// that this product shows. `product` is the one that the caller has added.
+  /// Completes a component that PlugInstance has added, and sends the knowledge events about it.
+  /// Answers the copy that this product shows. `product` is the one that the caller has added.
   KIVIProduct_var Introduce(const KIVIProduct_var& product, const KIVISpecObject_var& instance);
   /// Links the document of this product's reference to that of the model, unless it is linked.
   void LinkTo(const KIVISpecObject_var& model);
@@ -327,7 +327,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Whether the notification tells of a representation that is not active, and so is not drawn. It
   /// can be a new one, or an undo can repeat a choice of a scene that has ended.
   bool IsOfHiddenRep(KIVNotification* notification);
-  /// Connects the product with all below it; `total` is null for the first connection.
+  /// Connects the product and all below it to the views. `total` is the notification that asks for
+  /// this; null for the first connection.
   void ConnectWhole(KIVNotification* total, unsigned char redraw);
   /// Whether the document of the active representation was loaded or closed unnoticed. A product
   /// that no window shows is not told of that.
@@ -370,8 +371,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Makes up for changes that nobody has told this product. It is told nothing of its document
   /// while no window shows it, and nothing at all while it is removed.
   void CatchUpOffView();
-  /// A component on view may go on showing the picture of its part when that is loaded (see
-  /// PrdShowsPicture). Every question for its active representations turns it to the part first.
+  /// When the part of a component on view is loaded, the view may still show the picture from the
+  /// cache (see PrdShowsPicture). Every question for the active representations calls this first,
+  /// which shows the part itself.
   void TurnFromPictureToPart();
   /// Sets m_isChosen. A copy of the component takes a choice along.
   void SetChosen(bool isChosen);
@@ -383,7 +385,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// `stored` is the feature of the main bag.
   void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
-  /// Notes for the open scene, or else for the product, whether the user has hidden some.
+  /// Notes for the open scene, or else for the product, whether the user has hidden some
+  /// representations.
   void RecordHiddenLinks(bool hasSome);
   /// Whether the user has hidden some representations. An activated product may then show nothing.
   bool HasHiddenLinks();
@@ -408,7 +411,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   bool m_hasHiddenLinksInScene : 1 = false;  ///< Only valid with HasChoiceOfScene.
   /// The user or a program has chosen for this session what the product shows.
   bool m_isChosen : 1 = false;
-  /// The product was removed and is back, or a window has shown it in a scene first.
+  /// The product was removed and is back, or was connected to the views while a scene was open.
+  /// CatchUpOffView then looks for shapes that the product should show.
   bool m_mayHaveMissedShapes : 1 = false;
   bool m_isConnected : 1 = false;
   bool m_isActive : 1 = true;

@@ -93,7 +93,8 @@ bool KIVProductExt::ShowsVirtualRep() {
 }
 
 void KIVProductExt::CatchUpOffView() {
-  // Until the end of an undo or redo, the stored choice may not be back. A scene goes by its own.
+  // During an undo or redo, the stored choice of a shape may not be back yet. And while a scene has
+  // chosen what this product shows, the stored choice does not count.
   if (m_mayHaveMissedShapes && !KIVSpecGetUndoRedoMode() && !HasChoiceOfScene()) {
     m_mayHaveMissedShapes = false;
     ShowAsOnOpen();
@@ -104,7 +105,8 @@ void KIVProductExt::CatchUpOffView() {
 }
 
 void KIVProductExt::TurnFromPictureToPart() {
-  // An open scene can end before the next question, and then the product's own state counts.
+  // Changes the product's own state, also while a scene is open: the scene can end before the next
+  // question.
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const KIVBaseUnknown_var picture = FirstActiveRep();
   if (!KIVVirtualRep_var(picture) || !GetReferenceProduct()) return;
@@ -174,7 +176,7 @@ void KIVProductExt::ShowAsOnOpen() {
       KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
     }
   }
-  // A scene is open, but the product's own state follows too: it is shown again after the scene
+  // The product's own state follows also while a scene is open: it is shown again after the scene
   // ends, and after an undo.
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
@@ -296,7 +298,7 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
   // a scene with its own choice draws the product when it ends
   const bool isFollowed = !HasChoiceOfScene();
-  if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put them off as well
+  if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put off shapes too
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   ActivateAsOnOpen(MainBagFeature());
   const KIVListValKIVBaseUnknown_var active = MainActiveReps();
@@ -309,7 +311,7 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
 void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& stored) {
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(Self()) &&
                         KIVPSPlixorServices::GetFlagForMultiRep();
-  // An unloaded part has none, and is drawn from the cache.
+  // An unloaded part has no stored representations, and is drawn from the cache.
   const auto several = showsAll ? StoredReps() : KIVListValKIVBaseUnknown_var();
   if (several.IsEmpty() || KIVPrdRealPrivateServices::IsActivationStatePersistent(stored)) {
     if (const KIVIPrdRepresentation_var shown = RepOnOpen(stored)) {

@@ -31,7 +31,8 @@ HRESULT Refusal(KIVError* error) {
   return KIVError::GetReturn(KIVReturnError, error, nullptr, __FILE__, __LINE__);
 }
 
-/// Whether a ring of documents closes above the product. No walk leads there, but copies may exist.
+/// Whether the product lies below an assembly that contains itself, as in a ring of documents.
+/// Walks down the structure end above such a product, but copies of it may exist.
 bool LiesBehindARing(KIVISpecObject_var product) {
   while ((product = product->GetFather())) {
     if (KIVSpecCopies::LiesInItsReference(product)) return true;

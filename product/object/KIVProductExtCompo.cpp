@@ -140,7 +140,7 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
 /// An instance of a part has no values of its own for these attributes: it follows its reference.
 void ResetOnPartInstance(KIVISpecObject* instance, std::initializer_list<KIVISpecAttrKey*> keys) {
   for (KIVISpecAttrKey* const key : keys) {
-    if (KIVSpecIsLocalValue(instance, key) != S_OK) continue;  // mostly, so the rest waits
+    if (KIVSpecIsLocalValue(instance, key) != S_OK) continue;  // the usual case
     const KIVIProduct_var product(instance);
     if (!KIVPrdIsAProductFromKIVPart(product) || SUCCEEDED(product->IsReference())) return;
     (void)KIVSpecReset(instance, key);
@@ -156,8 +156,8 @@ void SynchronizeComponents(const KIVISpecObject_var& father) {
   }
 }
 
-// The data-management log hears of a new component itself when it is instantiated.
-
+/// Enters the products below a new component in the log of data management. The component itself
+/// was entered when it was instantiated.
 void LogProductsBelow(KIVIPDMLog* log, const KIVIProduct_var& product) {
   const auto below = TakeList(product->GetAllChildren("KIVIProduct"));
   for (int i = below.Size(); i >= 1; --i) (void)log->LogCreation(below[i]);

@@ -184,7 +184,7 @@ bool KIVProductExt::IsOfHiddenRep(KIVNotification* notification) {
 void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
   const KIVConnectAndVisualizeCounter nesting;
   m_isConnected = true;
-  if (TransientModel()) m_mayHaveMissedShapes = true;  // which may come for the scene alone
+  if (TransientModel()) m_mayHaveMissedShapes = true;  // its shapes may come for the scene alone
   i_ConnectChildren(TakeList(GetChildren("KIVIProduct")), total);
   if (!total) {
     InitShapeActivation();

@@ -80,8 +80,9 @@ repMode ToRepMode(int mode) {
 /// name of the active one.
 void ShowAsOnOpenInAll(const KIVIProduct_var& reference) {
   {
-    // The first instance that shows the next shape opens the file of the shape. Opening it draws
-    // the instances that show the shape at that time, so it waits until all of them do.
+    // The first instance that shows another shape opens the file of that shape. The end of the open
+    // draws all instances that show the shape by then. With this scope, the end comes when all
+    // instances have changed.
     const KIVOpenScope opened;
     PrdForEachInstance(reference, [](const KIVBaseUnknown_var& instance) {
       // An instance without this extension was never shown, and has nothing to change.
@@ -242,7 +243,8 @@ KIVListValKIVUnicodeString* KIVProductExt::ListShapeRep() {
 }
 
 KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVBaseUnknown_var& bag) {
-  // A part chooses none, and each of its occurrences asks.
+  // A part stores no default representation, and each of its occurrences asks. So this is tested
+  // first.
   if (KIVSpecStructure::SizeOf(bag, kPrdKeys.PRDBAGREP_DftRep) <= 0) return nullptr;
   const KIVISpecObject_var chosen =
       KIVISpecAttrAccess_var(bag)->GetSpecObject(kPrdKeys.PRDBAGREP_DftRep);
@@ -311,7 +313,8 @@ HRESULT KIVProductExt::IsAssociated(const KIVUnicodeString& name) {
 KIVUnicodeString KIVProductExt::CheckName(const KIVUnicodeString& name) {
   if (!name.IsEmpty()) return name;
   const int size = GetSize();
-  // The bound holds where a nameless representation stands in for every name.
+  // A representation without a name can stand in for every name. No name would then seem free, and
+  // the search ends at this bound.
   for (int number = size + 1;; ++number) {
     const KIVUnicodeString candidate(("Shape " + std::to_string(number)).c_str());
     const bool isFree = FAILED(IsAssociated(candidate)) || number > 2 * size;

@@ -13,7 +13,7 @@ class KIVSetPositionForOpen {
                                     const KIVIMovable_var& context,
                                     const KIVRepMode& mode = KIVRep3D, unsigned char flag = 1);
 
-  /// Raised during that call.
+  /// 1 while SetPositionForOpen runs.
   static unsigned char GetPositionForOpenFlag();
   static int SetPositionForOpenFlag(unsigned char on);
 };
