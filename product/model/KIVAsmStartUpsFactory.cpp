@@ -42,7 +42,8 @@ class KIVAsmStartUpsFactory final : public KIVIAsmStartUpsFactory {
   KIVISpecObject_var GetPrdLinkStartUp() override { return FindStartUp<PRDLINK>(); }
 
  private:
-  /// An application may ask before any container has started, and will then need the keys too.
+  /// An application may ask for a start-up before any product container has started. It will need
+  /// the attribute keys too, so the catalog is opened here.
   template <const KIVUnicodeString& name>
   KIVISpecObject_var FindStartUp() {
     if (!kPrdKeys.ASMPRODUCT_Component) PrdOpenModelCatalog(this);

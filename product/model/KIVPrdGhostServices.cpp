@@ -103,7 +103,8 @@ bool IsUsedByRelation(const KIVIProduct_var& component) {
 HRESULT DeactivateWithDependents(const KIVIPrdGhost_var& component) {
   // Only an active component knows its dependents.
   const Dependents dependents = ListDependents(component);
-  RecordSwitch(component, dependents, /*activate=*/false);  // undone last, when it is active again
+  // Recorded first, so undone last: the component is active again by then.
+  RecordSwitch(component, dependents, /*activate=*/false);
   const HRESULT result = component->Deactivate();
   Switch(dependents, /*activate=*/false);
   return result;

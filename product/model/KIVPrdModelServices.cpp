@@ -104,7 +104,8 @@ HRESULT KIVPrdModelServices::GetRightMovableProduct(KIVIProduct* product, KIVIPr
   KIVIBlockMovable_var father = product->GetFatherProduct();
   if (father && father->IsSoft()) return PrdHandOver<KIVIProduct>(product, movable);
 
-  // Below a rigid father the position belongs to the father's reference: climb both in step.
+  // Below a rigid father the position belongs to the father's reference. Goes from the father and
+  // the product to their references, in step.
   KIVISpecObject_var counterpart(product);
   while (father && !father->IsSoft()) {
     if (SUCCEEDED(KIVIProduct_var(father)->IsReference())) {

@@ -6,7 +6,7 @@ inline constexpr char kPrdVisuMode[] = "VisuMode";
 inline constexpr char kPrdProdMode[] = "ProdMode";
 inline constexpr char kPrdBRepMode[] = "BRepMode";
 inline constexpr char kPrdEditMode[] = "EditMode";
-/// Never the mode of a product: no change is under way.
+/// Means that no change of mode is under way. No product has this mode.
 inline constexpr char kPrdNoMode[] = "NoMode";
 
 /// Reads and changes how much of a product structure is loaded. The modes, in rising order:

@@ -28,6 +28,6 @@ class KIVProvidersServices {
 KIVSlabVector<KIVPin<KIVBaseUnknown>> PrdProvidersOf(KIVIProviders* registry, const IID& iid);
 
 /// Runs `ask`, which calls a provider for a tree node or a 3D view. When the provider throws, the
-/// error is logged and the rest is still drawn. These are drawn at the end of a command, and the
-/// command must not fail for it.
+/// error is logged and the rest is still drawn. Trees and views are drawn at the end of a command,
+/// which must not fail because of a provider.
 void PrdAskProvider(const std::function<void()>& ask);

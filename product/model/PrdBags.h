@@ -28,7 +28,7 @@ KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnk
 /// The stored feature of the main bag. Borrowed; may be null.
 KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product);
 
-/// Of the main bag; empty when it has none.
+/// The active and the default representation of the main bag; empty when it has none.
 KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product);
 KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product);
 

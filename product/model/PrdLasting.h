@@ -3,7 +3,7 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVStoredLinks.h"
 
-/// Somebody remembers an object for longer than its document may stay open.
+/// Remembers an object for longer than its document may stay open.
 template <class Interface>
 class PrdLasting {
  public:

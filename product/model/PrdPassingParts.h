@@ -11,10 +11,11 @@ KIV_DECLARE(KIVDocument)
 
 /// For a question about all components of some products, at all levels, as a bill of materials.
 ///
-/// With the visualization cache on, most parts are only shown. While this lives, those of the
-/// products are loaded, and each component has its reference. Then they leave again. They come and
-/// go within one open, so they never arrive: no place where they are shown hears of them, and a
-/// plant may have a million. What the user has open stays.
+/// With the visualization cache on, most parts are only shown. While this object lives, the parts
+/// below the products are loaded, and each component has its reference. Then these parts are
+/// unloaded again. All this happens within one open, and only the end of an open tells the views
+/// which parts have arrived. So they are not told of these parts, which a plant may show in a
+/// million places. Parts that were loaded before stay.
 ///
 /// A command that changes or points at the parts calls PrdLoadStructureOf instead (PrdPresence.h).
 class PrdPassingParts {

@@ -59,7 +59,7 @@ void KIVPrdRealPrivateServices::DeleteLocalRef(const KIVIProduct_var& reference,
   if (!goes && isLocal && !IsPlaced(reference)) {
     KIVIProperty_var(reference)->define_property(kWasPlaced, 1);
   }
-  if (!goes && !force) return;  // its components still use the references below it
+  if (!goes && !force) return;  // it stays, and its components use the references below
 
   const KIVListValKIVIProduct_var below = LocalReferencesBelow(reference);
   if (goes) PrdRemoveWithBelongings(reference);

@@ -7,9 +7,9 @@
 
 class KIVDocument;
 
-/// Makes sure that the document is saved when the user saves all, although nobody has edited it.
-/// Components store values on features that an upgrade has added there. The user is not asked to
-/// save a document that was only opened.
+/// Counts an upgraded document as changed, so that it is saved when the user saves all: instances
+/// of its products may store values for the features that the upgrade has added. The user is not
+/// asked to save a document that was only opened.
 void PrdCountAsChanged(KIVDocument* upgraded);
 
 /// Adds the attributes that the product and its instances lack.

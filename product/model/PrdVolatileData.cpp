@@ -58,8 +58,9 @@ int CountAssembliesAbove(const KIVISpecObject_var& component) {
   return KIVSpecCopies::IsCopy(component) ? 1 + CountAssembliesAbove(component->GetReference()) : 0;
 }
 
-/// Reads the colours that an assembly gives to a component. They replace those that the
-/// `assembliesBelow` next assemblies below give to it.
+/// Reads the colours of a component as an assembly shows it. Starts with those that the next
+/// `assembliesBelow` assemblies below give to the component; each assembly above replaces them by
+/// its own.
 void ReadLook(const KIVIPrdLocalGraphicProperties_var& component, int assembliesBelow,
               KIVVisPropertiesValues& look) {
   if (!component) return;
