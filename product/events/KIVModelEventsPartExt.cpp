@@ -5,10 +5,10 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
-/// The model events of a product also reach all above it. Normally the father is connected to it
-/// when the first event of the product, or of something below it, climbs on: a component that moves
-/// while nobody listens needs no connection. With the switch "PRD_PERFOS_6" there is none at all,
-/// and the product hands each notification to those who listen to the ones above.
+/// The model events of a product also reach the listeners of all products above it. For this the
+/// father is normally connected to the product, once the first event has to climb that far: a
+/// component that moves while nobody listens needs no connection. With the switch "PRD_PERFOS_6" no
+/// father is connected, and the product itself hands each notification to all products above it.
 class KIVModelEventsPartExt final : public KIVExtIModelEvents {
   KIV_CLASS(KIVModelEventsPartExt)
 

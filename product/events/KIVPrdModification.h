@@ -30,12 +30,13 @@ class KIVPrdModification : public KIVSpecModification {
   void mRefuse(KIVSetSpec&) override { Refuse(); }
   void Redo() override;
   void Refuse() override;
-  /// A replay of a derived class may need its document.
+  /// A record without a notification is of a derived class. Its replay may need the document.
   KIVSpecStake GetStake() const override {
     return m_notification ? KIVSpecStake::News : KIVSpecStake::Work;
   }
 
-  /// The replay itself. Each does nothing when it was the last to run.
+  /// The replay itself. ReplayUndo does nothing when the change is undone already, and ReplayRedo
+  /// when it is not.
   virtual void ReplayUndo();
   virtual void ReplayRedo();
 
@@ -77,6 +78,7 @@ class KIVPrdModification : public KIVSpecModification {
   /// The number of calls that are still ignored: the last one replays the record.
   int m_countdown = 0;
   KIVPin<KIVNotification> m_notification;
-  /// Of the instance given to RetargetTo, which may itself be gone when a deferred replay runs.
+  /// The reference of the instance given to RetargetTo. The instance itself may be gone when a
+  /// deferred replay runs.
   KIVPin<KIVIProduct> m_reference;
 };

@@ -180,7 +180,8 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
   }
   if (!m_isDispatchOn) return;
   if (!notification) return EmptyQueue();
-  // A load announces each place of each part, and the next transaction would pay for that.
+  // A load announces each place of each part. If nobody listens, these are not queued, since the
+  // next transaction would have to deliver them.
   if (!KIVApplication::IsInTransaction() && !IsHeard(*notification)) {
     m_current = nullptr;
     return;

@@ -21,9 +21,10 @@ enum PrdRecordMode {
 /// Where every change of a product structure is announced. Notifications are queued, each with an
 /// undo record, and reach the subscribers (AddCallback, by class name) when the application's
 /// transaction ends: first each of them in order, then a KIVPrdEndDispatchNotification, then a
-/// KIVPrdGlobalNotification with the whole list. What a subscriber raises meanwhile is not
-/// delivered, though undone with the step. Nothing is of a transaction that was taken back. Changes
-/// outside a transaction, as by a load, wait for the next one, if somebody listens to them already.
+/// KIVPrdGlobalNotification with the whole list. When a subscriber changes the structure meanwhile,
+/// the notification of that change gets an undo record too, but is not delivered. The notifications
+/// of a transaction that is taken back are dropped. Changes outside a transaction, as by a load,
+/// wait for the end of the next one, if somebody listens to them already.
 ///
 /// Undo, redo and renames come another way. An undo and a redo are told by each document that the
 /// step wrote in: subscribe to KIVDocument::UNDO_REDO. A rename is the change of a parameter, that
@@ -86,12 +87,13 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   HRESULT SetUnderConstruction(bool on, void* data);
 
   std::optional<KIVPrdNotificationList> m_queue;
-  int m_settledCount = 0;  ///< The first of the queue, which tell of changes outside a transaction.
+  /// How many notifications at the front of m_queue tell of changes outside a transaction.
+  int m_settledCount = 0;
   KIVNotification_var m_current;
-  /// It has an undo record of this transaction, and was not delivered yet.
+  /// Whether m_current has an undo record of this transaction, and was not delivered yet.
   bool m_isCurrentOpen = false;
   bool m_isDispatchOn = true;
-  bool m_isDelivering = false;  ///< Which is why dispatch is off.
+  bool m_isDelivering = false;  ///< The queue is being delivered, so dispatch is off.
   bool m_isLogLocked = false;
   bool m_isUnderConstruction = false;
 };

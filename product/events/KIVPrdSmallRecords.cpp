@@ -10,8 +10,9 @@
 
 namespace {
 
-/// An assembly has become flexible or rigid. This decides whether it or its components go out of
-/// date with their references, which is found out at the next test.
+/// An assembly has become flexible or rigid. This decides whether the assembly itself or its
+/// components go out of date with their references. The next test whether they are up to date finds
+/// that out.
 void FindWhoFollowsLater(const KIVBaseUnknown* assembly) {
   PrdFindUpdateInputsLater(assembly);
   for (const auto& component :

@@ -26,7 +26,8 @@ KIVNotification* KIVPrdCreate::GetUndoNotification() { return nullptr; }
 
 KIVNotification* KIVPrdCreate::UpdateNotification(const KIVIProduct_var&) { return nullptr; }
 
-// The views let go of an object while it still answers, and take it up once it is whole.
+// An undo of a creation is shown at once, while the object still answers. A redo is shown last,
+// when the object is complete again.
 PrdDispatchMode KIVPrdCreate::GetMode(PrdEditionType type) {
   return type == PrdUndo ? PrdAtOnce : PrdDeferredOnce;
 }

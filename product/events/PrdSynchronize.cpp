@@ -98,7 +98,8 @@ void SynchronizeLightly(const KIVISpecObject_var& instance, const KIVISpecObject
   }
 }
 
-/// A document whose structure the data-management system stores has no other extension to follow.
+/// Whether data management stores the structure of the document. Then only the extension "PDMData"
+/// of a product follows that of its reference.
 bool KeepsOnlyPDMData(KIVDocument* document) {
   const KIVIDocEnvironment* const environment = document->GetDocEnvironment();
   const KIVIPDMPersistency_var persistency(document);
@@ -156,7 +157,7 @@ class Walk {
   /// The instances that were synchronized since the last call.
   KIVListValKIVBaseUnknown_var TakeSynchronized() { return std::exchange(m_synchronized, {}); }
 
-  /// Last, since publications can point at any other product.
+  /// Call this last, since publications can point at any other product.
   void SynchronizePublications() {
     for (const KIVBaseUnknown_var& each : TakeSynchronized()) PrdSynchroPublications(each);
   }
@@ -199,7 +200,7 @@ class Walk {
     return true;
   }
 
-  KIVListValKIVBaseUnknown_var m_underWay;  ///< As long as the structure is deep.
+  KIVListValKIVBaseUnknown_var m_underWay;  ///< Being visited; as many as the structure is deep.
   KIVListValKIVBaseUnknown_var m_synchronized;
   std::unordered_set<KIVIProduct_var> m_expanded;
 };
@@ -277,7 +278,7 @@ int PrdSynchroPublications(const KIVIProduct_var& product) {
   for (const KIVISpecObject_var& copy :
        KIVSpecCopies::ListExisting(product, kPrdKeys.ASMPRODUCT_PubConnectors)) {
     const KIVISpecAttrAccess_var original = copy->GetReference();
-    if (!original || !original->HasValue(target)) continue;  // one of the copy's own stays
+    if (!original || !original->HasValue(target)) continue;  // the copy's own target stays
     const KIVListValKIVISpecAttribute_var pointers{copy->GetAttribute("_Pointage")};
     (void)KIVSpecSmartSynchro(copy, nullptr, 1, &pointers, 1, -1);
   }

@@ -27,8 +27,8 @@ class KIVPrdSynchronizationAdapter : public KIVIPrdSynchronization {
 
 // PrdSynchronize.cpp
 
-/// All products of a document that was just opened, once. While synchronization is switched off,
-/// only has their references found.
+/// Synchronizes all products of a document that was just opened, each once. While synchronization
+/// is switched off, this only finds their references.
 void PrdSynchroDocumentOnOpen(KIVAsmDocumentCalls* document);
 
 /// Synchronizes each product, then the publications of all instances that have changed. `release`
