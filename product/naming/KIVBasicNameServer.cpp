@@ -138,8 +138,8 @@ HRESULT KIVBasicNameServer::GetObjectName(KIVIAlias* object, KIVUnicodeString& n
     name = alias;
     return S_OK;
   }
-  // The object can have been renamed without a call of this server. It is searched by itself, and
-  // not by name.
+  // The object can have been renamed without a call of this server. So the server searches for the
+  // object itself, and not for its name.
   const auto held = std::find_if(m_holders.begin(), m_holders.end(),
                                  [&](const Holder& each) { return isItsOwn(each.claim); });
   if (held != m_holders.end()) {
@@ -199,7 +199,8 @@ int KIVBasicNameServer::IndexOf(const KIVUnicodeString& name) const {
   return m_index.Find(name.Hash(), [&](int index) { return m_holders[index].name == name; });
 }
 
-// Conflicts that have become null objects go on the same occasion.
+// Removes the conflicts for this name that no document brings any more, and those of deleted
+// objects.
 void KIVBasicNameServer::DropSpentConflicts(const KIVUnicodeString& name) {
   const auto waiting = m_conflicts.find(name);
   if (waiting == m_conflicts.end()) return;

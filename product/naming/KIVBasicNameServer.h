@@ -63,7 +63,8 @@ class KIVBasicNameServer : public KIVINameServer {
     int count = 1;
   };
 
-  /// The holder's; null for a free name.
+  /// The entry of the object that holds the name; null for a free name. A deleted holder loses the
+  /// name first.
   Claim* FindLive(const KIVUnicodeString& name);
   /// The entry of this object for the name, whether it holds the name or waits for it. Null without
   /// one.
@@ -84,7 +85,8 @@ class KIVBasicNameServer : public KIVINameServer {
     std::set<int> freed;
   };
 
-  /// The holder's, also of a null object. It lasts until a name is taken or freed.
+  /// The entry of the object that holds the name, also when that object was deleted. The pointer is
+  /// valid until a name is taken or freed.
   Claim* FindHeld(const KIVUnicodeString& name);
   int IndexOf(const KIVUnicodeString& name) const;
   void DropSpentConflicts(const KIVUnicodeString& name);

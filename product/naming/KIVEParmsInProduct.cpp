@@ -138,7 +138,8 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
 
   unsigned char AllowUserAppend() const override { return 0; }
 
-  /// Any answer but S_OK ends the visit; among the children of a provider, only that provider's.
+  /// Visits the product's own parameters, then those of each provider. An answer other than S_OK
+  /// ends the visit. Among the parameters of a provider, it only ends the visit of these.
   void VisitChildren(KIVIVisitor* visitor, int recursive) override {
     if (!visitor) return;
     if (recursive) return VisitChildren(KIVNew<KIVPrdRecursiveVisitor>(visitor, 50), 0);

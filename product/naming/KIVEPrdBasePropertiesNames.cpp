@@ -128,6 +128,6 @@ void KIVEPrdBaseProperties::TakeNameBack() {
     // when another component has the name now, this one is recorded as a conflict
     (void)m_listedIn->AddObject(name, this);
   } else if (const auto partNumbers = PrdPartNumbersOf(this)) {
-    (void)partNumbers->ModifyAlias(this, "", name, 0);  // the same
+    (void)partNumbers->ModifyAlias(this, "", name, 0);  // a conflict is recorded here too
   }
 }

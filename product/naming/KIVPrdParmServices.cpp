@@ -60,8 +60,8 @@ HRESULT KIVPrdParmServices::GetInstanceNameAsLiteral(KIVIProduct* product,
   const KIVIProduct_var stored = product->FindInstance(father->GetReferenceProduct());
   literal = KIVCke::GetParm(stored, kPrdKeys.ASMPRODUCT_InstanceName);
   if (!literal) return E_FAIL;
-  // Fill the father's name server now: after the user has edited the name, it could not tell the
-  // former one.
+  // Fill the father's name server now. When it is filled after the user has edited the name, it
+  // does not know the former name.
   (void)PrdNameServerOf(stored->GetFatherProduct());
 
   if (literal->AsString().IsEmpty()) {

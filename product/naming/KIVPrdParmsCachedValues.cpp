@@ -87,7 +87,7 @@ class KIVBEPrdCAVs final : public KIVIPrdCachedValues {
     return S_OK;
   }
 
-  // A value may hold the product.
+  // The values may keep references on the product, so they are released when the product goes.
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) (void)RemoveAll(0);
     return KIVIPrdCachedValues::ChangeComponentState(from, to, context);

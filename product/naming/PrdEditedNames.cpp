@@ -50,8 +50,8 @@ class Muted {
   const KIVIParmEvents_var m_events;
 };
 
-/// The number under which the name server has the product; empty when it has none. The feature
-/// still has the number from before an edit, so it need not be searched.
+/// The number under which the name server has the product; empty when it has none. After an edit,
+/// the feature itself still has the former number as its name, so that is tried first.
 KIVUnicodeString RegisteredName(const KIVINameServer_var& server,
                                 const KIVISpecObject_var& product) {
   KIVUnicodeString name = product->GetName();
@@ -117,7 +117,8 @@ void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*
   TellOfNewPartNumber(product);
 }
 
-/// The name server still has the name from before, as it has for no other change.
+/// The user has edited an instance name as a parameter. Takes the edit back, and renames the
+/// component instead. After any other change, the name server has the new name already.
 void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, void*, int) {
   const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
   const KIVICkeParm_var parameter = edit.GetInterfaceObject();
@@ -161,8 +162,8 @@ void OnParameterEdited(const char*, void*, KIVNotification* notification, void*,
 
 void PrdWatchEditedNames(const KIVIProduct_var& product) {
   if (!product) return;
-  // Fill the name server now: after the user has edited the part number, it could not tell the
-  // former one.
+  // Fill the name server now. When it is filled after the user has edited the part number, it does
+  // not know the former number.
   (void)PrdPartNumberServerOf(product);
   KIVEventSubscriber_var& subscriber = KIVSessionState<Watcher>().subscriber;
   if (subscriber) return;

@@ -134,7 +134,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     if (isFirst) latest.saved = Spell(before);
     if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
     latest.order = ++m_renames;
-    // Spell finds from this whether the object had the name before
+    // Spell reads this, to find out whether the object itself had the name before.
     latest.spelled = Spelled(name, 1);
     latest.spelled = Spell(name);
     return latest.saved.IsEmpty();
@@ -154,14 +154,14 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   void Store() override {
-    if (m_renamed.empty()) return Forget();  // what is only new changes no entry
+    if (m_renamed.empty()) return Forget();  // new objects alone change no entry
     Renames renames;
     for (const auto& [former, saved] : Stored()) renames[former] = FollowSinceSave(saved);
     for (const auto& [saved, renamed] : m_renamed) renames[saved] = FollowSinceSave(saved);
     const KIVUnicodeString text = TextOf(renames);
     const KIVISpecAttrAccess_var product(this);
     if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
-      const KIVSpecUnrecordedScope forGood;  // the save may be a command
+      const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
       (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
     }
     Forget();
@@ -307,7 +307,8 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
   std::map<KIVUnicodeString, std::set<KIVUnicodeString>> spellings;
   for (const KIVUnicodeString& spelled : former.ListFormer()) {
     spellings[former.Find(spelled)].insert(spelled);
-    // Another object has the former name now, and paths write it with a number.
+    // Another object may have the former name today. Paths write that object with a number, so it
+    // is listed too.
     const KIVUnicodeString name = WithoutNumber(spelled);
     if (Has(left, name)) spellings[name];
   }

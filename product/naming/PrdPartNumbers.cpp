@@ -52,7 +52,8 @@ struct Uniqueness {
 
 int NameCount(const KIVBasicNameServer_var& server) { return server ? server->Size() : 0; }
 
-/// The names are gathered anew only when the server is seen to be behind the list.
+/// The component of this name. Fills the father's name server again only when the server does not
+/// fit the list of components.
 KIVIProduct_var OwnComponentNamed(const KIVIProduct_var& father, const KIVUnicodeString& name) {
   const KIVINameServer_var server = PrdNameServerOf(father);
   const KIVIAlias_var holder = PrdHolderOf(server, name);
