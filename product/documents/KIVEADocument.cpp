@@ -1,6 +1,6 @@
 #include "product/interfaces/KIVIADocument.h"
 
-/// Gives every document the mark by which commands know one.
+/// Marks every document with KIVIADocument, by which commands recognise one.
 class KIVEADocument final : public KIVIADocument {
   KIV_CLASS(KIVEADocument)
 };

@@ -146,7 +146,7 @@ class Extraction {
     const HRESULT result = KIVPrdPrivateServices::IsInsertPossible(m_father, root, diagnostic, 1);
     if (result == S_OK) return true;
     const KIVError_var error = KIVError::KIVGetLastError(result == S_FALSE ? E_FAIL : result);
-    if (!error && result != S_FALSE) return true;  // no answer is no objection
+    if (!error && result != S_FALSE) return true;  // a failure without a reason is no objection
     m_refusal = error ? error
                       : KIVError_var(KIVNew<KIVPrdMultiError>("ProductERR_35", kPrdErrorCatalog,
                                                               m_refusal.Get()));

@@ -122,8 +122,8 @@ HRESULT CheckPartNumberAbove(const KIVIProduct_var& reference) {
   return KIVError::KIVSetLastError(error);
 }
 
-/// A document of data management cannot point at a plain file, so the new document makes it one
-/// too.
+/// The new document is a plain file. A document of data management cannot point at one, so the
+/// document that will use the new one becomes a plain file too.
 void MoveToFileEnvironment(KIVDocument* document) {
   KIVIDocEnvironment* const environment = document->GetDocEnvironment();
   if (!environment || environment->IsAKindOf("File")) return;
@@ -342,7 +342,7 @@ class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
     const bool isInternal = reference && !KIVPrdIsItARootProduct(reference);
     const bool isLost = PrdPresenceOf(this) == PrdPresence::Broken;
     *status = isLost ? 0 : isInternal ? kInternal : kOwnDocument;
-    return E_NOTIMPL;  // the code that callers know
+    return E_NOTIMPL;  // callers expect this code
   }
 
   HRESULT Externalize(KIVIProduct_var& newRoot) override {

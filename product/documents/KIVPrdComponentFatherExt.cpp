@@ -17,7 +17,8 @@
 
 namespace {
 
-/// Notes an objection in `info`. A check that fails without saying why is none.
+/// Whether the component may be added. Notes an objection in `info`. A check that fails without a
+/// reason counts as no objection.
 bool Accepts(KIVIProduct* father, KIVIProduct* component, KIVPrdComponentAdditionInfo& info) {
   KIVError::KIVCleanLastError();
   HRESULT result = KIVPrdDocServices::IsInsertPossible(father, component, /*sameDocument=*/0);

@@ -154,7 +154,7 @@ bool PrdContains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   if (!outer || !inner) return false;
   if (outer == inner) return true;
   if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) return false;
-  // No way leads up through an assembly that is not loaded.
+  // The search upwards cannot pass through an assembly that is not loaded.
   if (KIVAnyLinkToAssemblyWaits()) return Uses(outer, inner);
   // Searches down from `outer` and up from `inner` in turn, until one of the two ends. A large
   // assembly is mostly used in few others, and an often used one is mostly small, so one search

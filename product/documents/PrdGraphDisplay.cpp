@@ -30,7 +30,8 @@
 
 namespace {
 
-/// The references of the instances that wait: their shapes are the same.
+/// The references of the instances that wait for the next PreProcess. All instances of a reference
+/// have the same shapes.
 struct AwaitingShapes {
   KIVListValKIVIProduct_var references;
 };
@@ -147,7 +148,7 @@ void PrdGraphDisplay::PreProcess() {
     withoutPicture.push_back(reference);
   }
   if (const auto cache = KIVPrdSettings::GetVisualizationMode()) (void)cache->FillCache(missing);
-  ShowAnew(withoutPicture);  // also in assemblies that used them before
+  ShowAnew(withoutPicture);  // also in assemblies that used these parts before
 }
 
 void PrdGraphDisplay::Activate(const KIVIProduct_var& product) const {

@@ -51,15 +51,15 @@ HRESULT RefuseWithWarning(const KIVError_var& error) {
   return Refuse(error);
 }
 
-/// Whether each of the two checks is waiting for the reactions to its event.
+/// Whether a rule of the user is being asked by one of the two checks.
 struct Validations {
   bool ofInsertion = false;
   bool ofPanel = false;
 };
 
 /// Asks the rules that the user has written. When a rule itself starts an insertion, the rules are
-/// not asked again. The event always has one listener, KIVPrdTypeListener. It only refuses parts as
-/// fathers, which the caller has done already.
+/// not asked again. One listener of the event is always there, KIVPrdTypeListener. It only refuses
+/// parts as fathers, which the caller has done already.
 bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
   static const KIVUnicodeString kEvent = "ValidateInsertion";
   KIVICkeSignature_var event;
@@ -100,9 +100,9 @@ HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* k
 }
 
 /// Compares the part numbers in the inserted document with those in the receiving one and in all
-/// documents above it. A document that is in use there already has nothing new. Known part numbers
-/// do not show this: opening a file for an insertion joins its numbers too early. The pending error
-/// is the last conflict, and leads to the earlier ones.
+/// documents above it. A document that the receiving one uses already brings no new numbers. The
+/// name server cannot tell this: when a file is opened for an insertion, its numbers are entered
+/// there before this check. The pending error is the last conflict, and leads to the earlier ones.
 HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
   if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(receiving, inserted))) return S_OK;
   const KIVIProduct_var root = PrdGiveDocRootProduct(inserted);
@@ -142,8 +142,8 @@ HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoa
   return reportsConflicts && PrdPartNumberCheck() ? CheckPartNumbers(receiving, inserted) : S_OK;
 }
 
-/// Whether the reference's last component is one of the other. Mostly more of the same is added,
-/// which needs no other search for a circle.
+/// Whether the last component of `reference` is an instance of `other`. Users mostly add several
+/// instances of one reference, and only the first has to be checked for a circle.
 bool HasLast(const KIVIProduct_var& reference, const KIVIProduct_var& other) {
   KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
   const int count = KIVSpecStructure::SizeOf(reference, components);

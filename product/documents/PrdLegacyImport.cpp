@@ -186,7 +186,7 @@ class SessionImport {
     for (double& translation : std::span(values).last(3)) translation *= scale;
     const auto isNumber = [](double value) { return std::isfinite(value); };
     if (!std::all_of(std::begin(values), std::end(values), isNumber)) return;
-    (void)component->SetPosition(KIVMathTransformation(values), nullptr);  // singular: no place
+    (void)component->SetPosition(KIVMathTransformation(values), nullptr);  // refused when singular
   }
 
   const KIV_var<KIVLegacyReader> m_reader;

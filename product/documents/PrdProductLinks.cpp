@@ -20,10 +20,10 @@
 
 namespace {
 
-/// A reference that only the clipboard still needs can lead from `pointed` back to `pointing`. With
-/// the new link this would be a ring of documents, whose part numbers cannot be joined. The
-/// reference could not be placed any more, so it is deleted. Components cannot do this: they are
-/// refused earlier.
+/// With the new link, the documents may form a ring, whose part numbers cannot be joined. Only a
+/// reference in `pointed` that was kept for the clipboard can still lead back to `pointing`, since
+/// a component that does so is refused earlier. Such a reference could not be placed any more, so
+/// it is deleted.
 void OpenRing(KIVDocument* pointing, KIVDocument* pointed) {
   const KIVIProduct_var user = PrdGiveDocRootProduct(pointing);
   const KIVHybridNameServer_var including = PrdPartNumberServerOf(user);
@@ -37,7 +37,7 @@ void OpenRing(KIVDocument* pointing, KIVDocument* pointed) {
   for (const KIVIContainer_var& container : containers) PrdRemoveUnplacedUsers(container, user);
 }
 
-/// Waits in the document until the undo or redo is over.
+/// Reports clashing part numbers of the document, once the undo or redo is over.
 class ClashReport final : public KIVPrdModification {
  public:
   explicit ClashReport(KIVDocument* document) : m_document(document) {}
