@@ -110,7 +110,8 @@ PrdObjects WithOneFeature(const PrdObjects& pasted) {
   return kept;
 }
 
-/// Taking a transaction back closes no document.
+/// A paste has failed and is taken back, but that closes no document. Closes the duplicates that
+/// the paste has made.
 void CloseDuplicatesMadeSince(const KIVListPtrKIVDocument& before) {
   const std::unordered_set<KIVDocument*> known(before.begin(), before.end());
   for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
@@ -119,7 +120,7 @@ void CloseDuplicatesMadeSince(const KIVListPtrKIVDocument& before) {
   }
 }
 
-/// A connector in the clipboard belongs to no connection that stayed behind.
+/// Takes the connectors in the clipboard out of connections that stayed behind.
 void DropOutsideConnections(const KIVIContainer_var& clipboard) {
   KIVISpecAttrKey* const key = kPrdKeys.CONNECTOR_Connections;
   for (const KIVISpecAttrAccess_var connector : clipboard->ListMembersHere("KIVIConnector")) {

@@ -38,8 +38,9 @@
 
 namespace {
 
-/// Makes those components below the occurrence to which an assembly in between has given a colour
-/// or a place of its own. They are copied with the occurrence, and each of them gets a record.
+/// An assembly in between may have given components below the occurrence a colour or a place of
+/// their own. Has the copies made that show these components. They are copied with the occurrence,
+/// and each gets a record.
 void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
   if (KIVSpecCopies::LiesInItsReference(occurrence)) return;  // a ring has no end below
   for (auto level = occurrence->GetReference(); level; level = level->GetReference()) {
@@ -98,7 +99,8 @@ class Collection {
       record(products);
       for (const KIVIProduct_var product : products) {
         AskForComponentsToldOf(product);
-        // An application may have something for each of them, and follows it to the copy.
+        // An application may have data for each component below. So all of them are copied too, and
+        // the application can follow each component to its copy.
         const PrdObjects all =
             own ? PrdObjects() : TakeList(product->GetAllChildren("KIVIProduct"));
         for (const KIVISpecObject_var component : all) KIVSpecCopies::Note(component);

@@ -258,7 +258,7 @@ void TellProviders(const Associations& associations, const KIVIContainer_var& co
   for (const KIVIPrdCCPProvider_var& provider : providers) {
     if (registry) (void)registry->AddProvider(IID_KIVIPrdCCPProvider, provider);
     // Last to first, so that a component gets its own record before its first instance could take
-    // that.
+    // that record.
     for (int i = associations.Size(); i >= 1; --i) {
       if (const KIVBaseUnknown_var copy = associations.IsAssociatedTo(i)) {
         (void)provider->SetClone(format, associations.WasAssociatedTo(i), copy, step);

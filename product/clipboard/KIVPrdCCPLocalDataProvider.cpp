@@ -187,7 +187,8 @@ HRESULT KIVPrdCCPLocalDataProvider::SetClone(const KIVFormat* format, const KIVB
   const KIVISpecObject_var copy(clone);
   if (step == StepClipboard && copy && !copy->GetFather() && IsCut()) {
     if (const KIVIProduct_var component = ComponentBehind(entry->stages[StepSource])) {
-      // New references are made as the source was seen, unless it only moves.
+      // Also keeps the assembly in which the user saw the source. Only a paste that duplicates
+      // documents does not need it: its new references get all that the user saw there.
       const KIVBaseUnknown_var& source = entry->stages[StepSource];
       entry->record.KeepPlace(PrdDuplicatesDocuments(format) ? component : KIVIProduct_var(source),
                               component, copy);
@@ -253,7 +254,7 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
     const KIVIProduct_var shown = isNew ? product->FindInstance(target) : nullptr;
     if (!shown) continue;
     successors.emplace(entry->record.Component(), shown);
-    if (original) successors.emplace(original, shown);  // which may have been opened again
+    if (original) successors.emplace(original, shown);  // a new object when it was opened again
     moved.push_back({&entry->record, shown, original != nullptr});
   }
   for (const auto& [record, shown, isCopy] : moved) {

@@ -102,7 +102,7 @@ class KIVPrdCCPRecord {
   /// Whether m_activeShape was chosen for this session only, or by a scene.
   bool m_isForSession = false;
   std::vector<Shape> m_otherShapes;  ///< Further shapes that were active besides m_activeShape.
-  bool m_isHiddenByChoice = false;   ///< Activated, but with none of them.
+  bool m_isHiddenByChoice = false;   ///< Active, but the user has hidden all representations.
   /// Empty when the name is just the part number with a number, or must not be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<PrdContextsElsewhere> m_contexts;  ///< Few records have any.

@@ -13,13 +13,14 @@ class PrdFileNamesInUse {
   /// Adds the names of documents that were opened since the last call.
   const std::unordered_set<KIVUnicodeString>& Collect();
 
-  /// Of the latest copy of the file; 0 before the first. Up to there all numbers are taken.
+  /// The number of the latest copy of this file; 0 before the first. All numbers up to this one are
+  /// taken.
   int& LatestNumberOf(const KIVUnicodeString& fileName) { return m_latestNumbers[fileName]; }
 
  private:
   std::unordered_set<KIVUnicodeString> m_names;  // In upper case.
   std::unordered_map<KIVUnicodeString, int> m_latestNumbers;
-  int m_asked = 0;  // That many of the session's documents.
+  int m_asked = 0;  // How many of the session's documents Collect has read.
 };
 
 /// Opens a copy of the reference's document with all unsaved changes, and gives its root the first
