@@ -48,7 +48,8 @@ KIVListValKIVBaseUnknown_var IconExtensionsOf(const KIVIProduct_var& product) {
   return found;
 }
 
-/// The first extension with an icon wins. From the last such on, each may forbid masks.
+/// Of several extensions with an icon, the first in the list wins. The last one with an icon, and
+/// all that stand before it, may forbid masks.
 Custom GetCustoIcon(const KIVIProduct_var& product, bool isRoot) {
   Custom custom;
   const auto extensions = IconExtensionsOf(product);

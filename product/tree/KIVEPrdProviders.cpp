@@ -182,7 +182,8 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     }
   }
 
-  /// Sorts once after each change of the user's order, by moving the latest to the back.
+  /// After a change of the user's order, sorts the providers by their place in it. Providers of the
+  /// same place stay in their order.
   void FollowOrder(std::vector<Provider>& providers) {
     const int stamp = KIVPrdSettings::GetOrderStamp();
     if (std::exchange(m_orderStamp, stamp) == stamp) return;

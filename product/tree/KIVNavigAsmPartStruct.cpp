@@ -37,7 +37,7 @@ class KIVNavigAsmPartStruct : public KIVIAsmNavigateStruct {
   }
 
  private:
-  /// While the user cannot order the tree, documents do not register these.
+  /// Asks the providers that documents register only while the user can order the tree.
   static void AskBuiltInProviders(PrdChildrenCollector& collect) {
     (void)(KIVPrdSettings::ProductsNode() ? collect(KIVNew<KIVProductsNodeProvider>())
                                           : collect(KIVNew<KIVProductChildrenProvider>()));

@@ -56,7 +56,7 @@ void ActivateUserOf(const KIVIPrdContextInput_var& input) {
   }
 }
 
-/// Wakes what was designed on the contexts of the reference.
+/// Activates the objects that were designed in the contexts of the reference.
 void ActivateContextUsers(const KIVIProduct_var& reference) {
   for (int context = 1; reference && context <= reference->GetContextCount(); ++context) {
     Objects* objects = nullptr;

@@ -10,7 +10,7 @@ struct PrdProductState {
   enum class Reference {
     kInternal,  ///< a product that lies inside a document, and is not its root
     kRoot,      ///< the root of a document
-    kUnknown    ///< what would tell is out of reach
+    kUnknown    ///< the file that would tell this is out of reach
   };
   enum class Link { kSound, kBroken, kNotLoaded };
   /// Where the reference of the product was designed in context.

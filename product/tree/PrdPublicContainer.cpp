@@ -30,7 +30,7 @@ KIVUnicodeString PublicName(const KIVISpecAttrAccess_var& publication) {
   return publication ? publication->GetString(kPrdKeys.PUBLISHING_PubName) : "";
 }
 
-/// A connector that cannot be evaluated is given the benefit of the doubt.
+/// Whether the connector has lost its target. False also when it cannot be evaluated.
 bool LeadsNowhere(const KIVIConnector_var& connector) {
   if (connector->GiveConnectorType() != "CONNECTOR" || connector->GiveReferenceObject()) {
     return false;
@@ -159,7 +159,7 @@ class PrdPublicMember final : public KIVINavigateObject,
     const KIVPathElement_var path = KIVNew<KIVPathElement>();
     const KIVITechnoLinkable_var origin = stored->GetFather();
     const KIVISpecAttrTechno_var paths(stored);
-    KIVBaseUnknown_var named;  // the part may publish another object when it was edited alone
+    KIVBaseUnknown_var named;  // a part edited alone may publish another object
     KIVListPtrKIVITechnoLinkable steps;
     if (origin && paths) {
       (void)paths->Resolve(kPrdKeys.PUBLISHING_PointageTechno, &named.Out(), steps, origin);
