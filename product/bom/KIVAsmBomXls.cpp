@@ -154,7 +154,7 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
 void KIVAsmBom::ConvertFromGenericToXls(int& row) {
   KIVListValKIVBaseUnknown_var products;
   for (const KIVAsmBomLine& line : m_rows) products.Append(line.GetProduct());
-  const PrdPassingParts parts(products);  // they have the units
+  const PrdPassingParts parts(products);  // the loaded parts tell the units
   m_unitOfColumn.clear();
   for (const KIVAsmBomLine& line : m_rows) {
     for (const Measure& measure : MeasuresOf(line)) {

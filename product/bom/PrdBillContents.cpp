@@ -28,7 +28,7 @@ KIVISpecObject_var ModelOf(KIVISpecObject_var product) {
   }
 }
 
-/// In any order.
+/// Whether two contents have equal rows, in whatever order.
 bool SaysTheSame(const PrdBillContent& one, const PrdBillContent& other) {
   const auto counts = [](const PrdBillContent& content) {
     std::map<const PrdBillContent*, int> counts;
