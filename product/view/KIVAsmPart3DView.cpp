@@ -66,7 +66,8 @@ KIVI3DGeoVisu_var RepInPath(const KIVIProduct_var& product, const KIVPathElement
   return nullptr;
 }
 
-/// Who picks on the picture of a part that is loaded means the part.
+/// The user has picked the picture that the cache has of a part, although the part is loaded. Puts
+/// the part's active representation in its place.
 void ReplacePicture(const KIVIProduct_var& product, KIVPathElement& picked) {
   const KIVBaseUnknown_var picture = PrdGetVirtualRep(product);
   if (!picture || !picked.FindElement(picture)) return;
