@@ -54,7 +54,7 @@ struct VirtualReps {
 };
 
 struct IntegrationMode {
-  static constexpr int kUndecided = -1;  // Also when the setting itself says so.
+  static constexpr int kUndecided = -1;  // The setting itself can also have this value.
   int value = kUndecided;
 };
 
