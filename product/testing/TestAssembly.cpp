@@ -62,7 +62,8 @@ void DumpTree(const KIVIProduct_var& product, int level, std::ostream& out) {
   for (const KIVIProduct_var& child : ToProducts(children)) DumpTree(child, level + 1, out);
 }
 
-/// From the top, whose save gives the documents below it their files.
+/// Saves a document, then those at which it points. The save of an assembly gives the new documents
+/// below it their files.
 void SaveWithPointed(KIVDocument* document, const TemporaryFolder& folder,
                      std::unordered_set<KIVDocument*>& seen) {
   if (!seen.insert(document).second || !document->SaveOperationAllowed()) return;
