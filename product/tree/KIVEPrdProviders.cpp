@@ -182,8 +182,7 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     }
   }
 
-  /// After a change of the user's order, sorts the providers by their place in it. Providers of the
-  /// same place stay in their order.
+  /// Sorts the providers by their place in the user's order, once after each change of that order.
   void FollowOrder(std::vector<Provider>& providers) {
     const int stamp = KIVPrdSettings::GetOrderStamp();
     if (std::exchange(m_orderStamp, stamp) == stamp) return;
