@@ -67,7 +67,7 @@ class KIVAsmPartConnectableExt final : public KIVLinkablePDMAdapter, public KIVI
     return identity ? identity->AdditionalInfos() : KIVLinkablePDMAdapter::GetAdditionalInfos();
   }
 
-  /// The document of the feature's container, for both interfaces and whatever the identity.
+  /// Both base classes ask for this. An identity from data management makes no difference here.
   KIVDocument* GetDocument() override { return KIVLinkablePDMAdapter::GetDocument(); }
 
   KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* names) override {

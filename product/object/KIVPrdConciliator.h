@@ -10,8 +10,9 @@ KIV_DECLARE(KIVPrdConciliator)
 /// holds into line with that reference. Undoable. One object serves one replace.
 ///
 /// The feature modeler does the bulk: once an instance is plugged to its new reference and
-/// synchronized, it shows that reference's elements and has lost the copies of the old ones. What
-/// is left to do here is to save the copies that have a successor, by plugging them to it first.
+/// synchronized, it shows that reference's elements and has lost the copies of the old ones. Before
+/// that, this class saves each copy whose old element has a successor, by plugging the copy to the
+/// successor.
 class KIVPrdConciliator : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdConciliator)
 
@@ -47,14 +48,15 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   void RemoveUnusedLink() const;
   void Redraw(bool full) const;
 
-  // KIVPrdConciliatorAttributes.cpp; each plugs the instance and leaves it in step
+  // KIVPrdConciliatorAttributes.cpp. Each plugs the instance to its new reference, and synchronizes
+  // it.
 
-  /// Elements of equal identifier and activation succeed one another.
+  /// The successor of an element has the same identifier and activation.
   static void ConciliateAttributes(const Move& move);
   static void ConciliatePair(const Move& move);
   /// Only the main bag, and so the position, has a successor.
   static void RebuildAttributes(const Move& move);
-  /// Elements of equal rank succeed one another.
+  /// The successor of an element has the same rank.
   static void ConciliateByPosition(const Move& move);
 
   // KIVPrdConciliatorConnectors.cpp. Each of these is called for an instance that shows its new

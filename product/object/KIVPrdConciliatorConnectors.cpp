@@ -32,7 +32,7 @@ class Connector {
  public:
   enum Kind {
     Shape,               ///< Has a link to its geometry.
-    ShapeWithTechnoKey,  ///< The same, though it could hold a path.
+    ShapeWithTechnoKey,  ///< Has a link to its geometry, but could have a path.
     Techno               ///< Has a path.
   };
 

@@ -291,8 +291,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Answers the same one until ForgetVirtualRep.
   KIVBaseUnknown_var MakeVirtualRep();
   /// An instance shows the representations of its reference, so they are added, removed and renamed
-  /// there. Answers the reference, which is loaded for that. Empty when this is one itself, and
-  /// when it is missing.
+  /// there. Answers the reference, which is loaded for that. Empty when this product is a reference
+  /// itself, and when its reference is missing.
   KIVIProductRep_var BagOfAllInstances();
   /// The name for a new representation: the one given, else a free "Shape n".
   KIVUnicodeString CheckName(const KIVUnicodeString& name);
@@ -352,9 +352,9 @@ class KIVProductExt : public KIVSpecObjectExt,
                                      const KIVRepMode& mode, unsigned char variant,
                                      unsigned char persist);
   /// Tells subscribers and views that other representations are active than before, with an undo
-  /// record. `store` writes the choice for the next open. It is called when the former ones are
-  /// hidden and the new ones are not shown yet, because an undo finds those of an unloaded part by
-  /// that choice.
+  /// record. `store` writes the choice for the next open. It is called when the former
+  /// representations are hidden and the new ones are not shown yet: for an unloaded part, an undo
+  /// finds the representations by the stored choice.
   void ShowInstead(const PrdShownShapes& before, unsigned char redraw,
                    const std::function<void()>& store);
   /// The same without an undo record. Without `draws`, the new representations are drawn, and their

@@ -469,7 +469,8 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     const KIVScopedValue<bool> itself(product->m_isBehindScene, !isOfScene);
     KIVListValKIVUnicodeString shown;
     (void)product->ListActiveRepLinksNames(shown);
-    // No right to choose a shape is needed, since the user has removed it.
+    // The user has removed the representation that is shown. So no right to choose a shape is
+    // needed.
     (void)product->SetActiveShapeRepOnElement("", /*redraw=*/1, KIVRep3D, 1, /*persist=*/0);
     shownIn.emplace_back(std::move(product), std::move(shown));
   });
