@@ -30,7 +30,7 @@ HRESULT KIVPrdTranslate(const KIVIProduct_var& product);
 /// Replaces each "PRDBAGOFREPS" bag by a "PRDBAGREP" with the same shapes.
 HRESULT KIVPrdUpgradeBag(const KIVIProduct_var& product);
 
-/// Makes the instance's main bag an instance of its reference's.
+/// Makes the instance's main bag an instance of the main bag of its reference.
 HRESULT PrdUpgradeBagRepLinks(const KIVIProduct_var& instance);
 
 /// Does the same, and takes over the version of the reference.
