@@ -226,8 +226,8 @@ class KIVPrdReorderNotification : public KIVPrdModify {
   std::optional<KIVListValKIVBaseUnknown_var> m_oldList;
 };
 
-/// A product went from one work mode ("VisuMode" … "EditMode") to another. The notifications
-/// that the three operations make have empty modes.
+/// A product went from one work mode ("VisuMode" … "EditMode") to another. The notifications that
+/// Clone, GetUndoNotification and UpdateNotification make have empty modes.
 class KIVPrdSetWorkModeNotification : public KIVPrdPlainModify<KIVPrdSetWorkModeNotification> {
   KIV_CLASS(KIVPrdSetWorkModeNotification)
 
@@ -462,7 +462,7 @@ class KIVPrdBeginOpenYUFNotification : public KIVNotification {
   KIV_CLASS(KIVPrdBeginOpenYUFNotification)
 };
 
-/// It has finished.
+/// The data-management system has opened the structure.
 class KIVPrdEndOpenYUFNotification : public KIVNotification {
   KIV_CLASS(KIVPrdEndOpenYUFNotification)
 

@@ -208,7 +208,7 @@ class Walk {
 void Repair(const KIVIProduct_var& product) {
   PrdRepairComponents(product);
   if (KIVPrdNewVisuMode()) PrdRepairBagOfReps(product);
-  (void)PrdRepairConnectors(product);  // E_FAIL: it does not apply
+  (void)PrdRepairConnectors(product);  // fails when there is nothing to repair
 }
 
 }  // namespace
