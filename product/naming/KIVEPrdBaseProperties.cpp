@@ -218,7 +218,7 @@ HRESULT KIVEPrdBaseProperties::GetDescriptionRef(KIVUnicodeString& text) {
 HRESULT KIVEPrdBaseProperties::SetDescriptionRef(const KIVUnicodeString& text) {
   const HRESULT result =
       WriteToReference(this, kPrdKeys.ASMPRODUCT_DescriptionRef, text, PdmDescription);
-  // An instance refuses the text, but is announced all the same.
+  // For an instance the text is refused, but its listeners are told all the same.
   if (FAILED(result) && SUCCEEDED(KIVIProduct_var(this)->IsReference())) return result;
   WakeListeners(this, "DescriptionRef");
   return result;

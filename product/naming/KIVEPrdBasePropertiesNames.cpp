@@ -90,7 +90,7 @@ KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
            kPrdKeys.ASMPRODUCT_Component, "KIVIPrdProperties"))) {
     aliases.Append(name);  // the alias exists as long as the component
   }
-  (void)Server()->InitWithList(aliases);  // the conflicts can be asked for
+  (void)Server()->InitWithList(aliases);  // conflicts are recorded, not refused
   for (KIVIAlias* const alias : aliases) NoteComponent(alias);
   // Only a reference hears of changes to its components. The server of an instance is filled again
   // each time.

@@ -15,7 +15,8 @@
 
 namespace {
 
-/// See CreateFreeName. One for all servers: the names taken elsewhere are much the same for each.
+/// The latest numbers that CreateFreeName has given. All servers share them, since the names that
+/// are taken elsewhere are much the same for each.
 struct LatestNumbers {
   std::unordered_map<KIVUnicodeString, int> byPrefix;
 };
@@ -62,7 +63,7 @@ bool KIVHybridNameServer::AnswersTo(KIVINameServer* server) {
 
 HRESULT KIVHybridNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
   ReleaseAll();
-  (void)AppendList(objects, 0);  // the conflicts can be asked for
+  (void)AppendList(objects, 0);  // conflicts are recorded, not refused
   return S_OK;
 }
 

@@ -8,7 +8,7 @@ class KIVPrdConflictNameCheckServerice {
   static unsigned char IsNewConflictPartNumberCheckActivated();
   static HRESULT SetNewConflictPartNumberCheckActivation(unsigned char on);
 
-  /// The environment against which is checked.
+  /// The environment against which the part number is checked.
   static KIVUnicodeString getConflictPartdocEnv();
 
   /// KIVIAProducts::AddNewComponent with the check switched on.

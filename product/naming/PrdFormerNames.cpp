@@ -62,7 +62,7 @@ constexpr char16_t kNumberSign = u'\u241F';  // a unit separator that can be see
 KIVUnicodeString WithoutNumber(const KIVUnicodeString& spelled) {
   const std::u16string_view text = spelled.View();
   const std::size_t sign = text.rfind(kNumberSign);
-  const bool hasNumber = sign < text.size() - 1 &&  // also without a sign
+  const bool hasNumber = sign < text.size() - 1 &&  // false also without a sign
                          text.find_first_not_of(u"0123456789", sign + 1) == text.npos;
   return hasNumber ? KIVUnicodeString(text.substr(0, sign)) : spelled;
 }

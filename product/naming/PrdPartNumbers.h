@@ -54,8 +54,9 @@ bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName);
 /// Gives a new reference this part number. When another reference in its document or in an assembly
 /// above has the number, it becomes "Copy (n) of" the number.
 void PrdTakePartNumber(const KIVIProduct_var& reference, const KIVUnicodeString& wanted);
-/// For a reference that comes back into its document. It has its number again, although an assembly
-/// above may use that for another part, unless it is taken in the document itself.
+/// Gives a reference that comes back into its document its former part number, unless another
+/// reference in this document has the number now. One in an assembly above may have the same
+/// number.
 void PrdTakePartNumberAgain(const KIVIProduct_var& reference, const KIVUnicodeString& former);
 
 /// S_OK when the part number is free in the container, or when part numbers need not be unique.
