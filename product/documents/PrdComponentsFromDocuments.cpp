@@ -210,7 +210,8 @@ HRESULT KIVPrdServices::CreatePartInstanceByLink(const KIVIProduct_var& father,
   KIVBaseUnknown_var loaded;
   (void)KIVBindInterface(link, "KIVIProduct", IN_SESSION, loaded);
   KIVUnicodeString name = instanceName;
-  // The part number is away with the part.
+  // The part number is unknown while the part is not loaded. So the name is made from that of the
+  // document.
   if (name.IsEmpty() && !loaded) name = PrdWithoutForbiddenSymbols(PartNumberFor(id)) + ".1";
   if (const HRESULT result = MakeInstanceNameFree(father, name); FAILED(result)) return result;
   if (!loaded) {
