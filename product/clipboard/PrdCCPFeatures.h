@@ -39,7 +39,7 @@ void CreateExtensionCopies(const KIVISpecObject_var& source,
 KIVISpecObject_var FindCounterpartInCopiedDocument(const KIVISpecObject_var& feature,
                                                    const KIVISpecObject_var& root,
                                                    const KIVISpecObject_var& copiedRoot);
-/// Tells data management, where there is any.
+/// Enters a new copy in the log of data management, where there is one.
 void LogCreationOfCopy(const KIVISpecObject_var& copy);
 
 /// An instance of the reference with the data that `model` itself has. It is entered in the log of
