@@ -19,7 +19,8 @@ bool DiffersBelow(const KIVISpecObject_var& instance) {
          !KIVSpecCopies::ListStored(instance, kPrdKeys.ASMPRODUCT_Component).IsEmpty();
 }
 
-/// The farthest of the features that the product is made from which shows the same components.
+/// Follows the features from which the product was made, as long as they show the same components.
+/// Answers the last of them.
 KIVISpecObject_var ModelOf(KIVISpecObject_var product) {
   for (;;) {
     KIVISpecObject_var reference = product->GetReference();
@@ -39,7 +40,7 @@ bool SaysTheSame(const PrdBillContent& one, const PrdBillContent& other) {
          counts(one) == counts(other);
 }
 
-/// Adds parts of one reference up.
+/// Adds up the parts that are made from the same reference.
 class Sum {
  public:
   /// Adds the parts of a component as often as the component occurs. A component without parts is
