@@ -19,7 +19,7 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   KIV_CLASS(KIVPrdPublicationExt)
 
  public:
-  /// Empty for what is no publication.
+  /// Empty when the object is no publication.
   static KIVPrdPublicationExt_var Of(const KIVBaseUnknown* publication);
 
   // Name and target (KIVPrdPublicationExt.cpp)
@@ -57,8 +57,8 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
-  /// Registers with the target: with the lower publication, or the product that does not publish it
-  /// yet; with the connector; or with the parameter.
+  /// Registers this publication with its target: the lower publication (or the product that does
+  /// not publish that name yet), the connector or the parameter.
   void JoinTarget();
   void LeaveTarget();
 
@@ -74,9 +74,12 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   void FinishTargetChange(KIVBaseUnknown* addressed);
 
   PrdPointingList m_pointing;  // with their depths
-  // The lower publication that lists this one. The path may lead elsewhere by now.
+  // The lower publication that has this one in its m_pointing. The path of this one may lead to
+  // another publication by now.
   KIVPrdPublicationExt_var m_lower;
   // Where the path breaks off, or the component whose parameter is published.
   PrdPathPlaces m_places;
-  bool m_isPassingOn = false;  // a call is on its way along the chain; damaged data has rings
+  // WarnOrDelete and Reconnect go from publication to publication. In a damaged file, publications
+  // can point at each other in a ring, which ends here.
+  bool m_isPassingOn = false;
 };

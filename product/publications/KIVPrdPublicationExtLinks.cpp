@@ -67,7 +67,7 @@ void KIVPrdPublicationExt::AddInverseLink(KIVBaseUnknown* pointing, int depth) {
   KIVSpecCopies::Note(KIVISpecObject_var(this));
   m_pointing.Append(pointing, depth);
   if (const KIVPrdPublicationExt_var upper = Of(pointing)) upper->m_lower = this;
-  JoinPath();  // which does the same one level down
+  JoinPath();  // registers this publication with the lower one at which it points
 }
 
 int KIVPrdPublicationExt::FindInverseLink(KIVBaseUnknown* pointing) {

@@ -24,7 +24,8 @@ class KIVPrdPublicationRemove final : public KIVSpecLifeCycleObjectExt {
   void ReleaseProxy() {
     const KIVISpecAttrAccess_var attributes(this);
     KIVISpecAttrKey* const key = PrdValuedKey(attributes, kPrdTargetProxy);
-    // An inherited proxy is the reference's; a write here would only turn a copy into stored data.
+    // A copy shows the proxy of its reference, which goes on using it. A write here would only make
+    // the copy a stored feature.
     if (!key || KIVSpecIsLocalValue(KIVISpecObject_var(this), key) != S_OK) return;
     (void)ReleaseAllProxies(attributes, key);
     (void)attributes->Unset(key);

@@ -208,7 +208,7 @@ void KIVPrdPublicationUpdate::FollowParameter() {
 
   const bool isNew = parameter != m_followed;
   const bool isAnother = isNew && IsFollowing();
-  // An undo or redo puts back what was, and writes nothing new.
+  // An undo or redo only restores stored values. Nothing new may be written meanwhile.
   const bool isReplay = KIVSpecGetUndoRedoMode() != 0;
   if (isAnother) ResetForUpdate();
   if (isNew) {
@@ -263,7 +263,8 @@ void KIVPrdPublicationUpdate::OnValueChanged(const char*, void*, KIVNotification
   if (IsNull()) return;
   PrdLogChange(this, this, PdmUpdate);
   PropagateChange();
-  // Stores the value. While the part is away this does nothing, and the value counts as new later.
+  // Stores the parameter's new stamp. While the part is not loaded, no stamp is stored, and the
+  // parameter counts as changed when the part is back.
   Update();
 }
 
@@ -287,7 +288,8 @@ void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotifica
   SetUpToDate(0);
   Update();
   PrdUnsetIfValued(attributes, kPrdTargetStamps);
-  PrdFollowPath(this);  // it may have had another target when an undo brings the parameter back
+  // an undo follows it again, since the publication may have another target by then
+  PrdFollowPath(this);
   PrdLogChange(this, this, PdmUpdate);
 }
 

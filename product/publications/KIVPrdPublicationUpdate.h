@@ -31,7 +31,8 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   /// path leads to no parameter, it keeps listening to the former one.
   void FollowParameter();
 
-  /// Stops watching the present target; the next test starts afresh.
+  /// Stops watching the present target. The next question whether the publication is up to date
+  /// starts to watch the target that it has then.
   void ForgetTarget();
 
  private:
@@ -51,8 +52,8 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   KIVBaseUnknown_var m_followed;  // the parameter, also while it is removed or unloaded
   std::vector<int> m_subscriptions;
   bool m_hasTestedProxy = false;
-  // An undo or redo may have changed the parameter. It must not write, so the next question
-  // compares.
+  // An undo or redo may have changed the parameter, but must not write its new stamp. So the next
+  // call of GetModifiersHR compares the stamps.
   bool m_isToCompare = false;
   // Publications of damaged files can point at each other in a ring. These two end the round there.
   bool m_isTesting = false;

@@ -100,14 +100,15 @@ KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, const KIVIProdu
   for (KIVISpecObject_var product = owner; product; product = product->GetReference()) {
     if (product->GetRootFather() == reference) return product;
   }
-  // The connector may belong to the reference of a component. That is used wherever the component
-  // lies.
+  // The connector may belong to the reference of a component below `reference`. Then it is
+  // published as it is.
   const bool isReference = owner && SUCCEEDED(owner->IsReference());
   return isReference && PrdReferencesBelow(reference).contains(owner) ? owner : nullptr;
 }
 
-/// For a connector that is seen through an instance of the reference, the reference's own. A
-/// pointer at the other would lead nowhere once the reference is opened alone.
+/// Answers the connector that the reference has itself, in place of one that an instance of the
+/// reference shows. A publication of the latter would lead nowhere when the document of the
+/// reference is opened alone.
 KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
   if (!object->IsAKindOf("CONNECTOR")) return object;
   const KIVISpecObject_var place = PlaceInside(reference, PrdGetProductOfConnector(object));
@@ -227,7 +228,7 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
 
   KIVISpecObject_var publication;
   if (reference != this) {
-    if (!reference->Publish(name, nullptr)) return 0;  // which has told why
+    if (!reference->Publish(name, nullptr)) return 0;  // Publish has left the reason
   } else if (const KIVISpecObject_var taken = PrdFindPublication(this, name)) {
     Announce(taken, name);
     return refuse("ProductERR_828");
@@ -242,7 +243,7 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
     result = SetPublishedObject(name, object);
   }
   if (publication) {
-    if (!object) PrdRedrawInstances(this);  // it is shown without a target, too
+    if (!object) PrdRedrawInstances(this);  // the tree also shows a publication without a target
     Announce(publication, name);
   }
   return result == 1 ? 1 : refuse("ProductERR_829");

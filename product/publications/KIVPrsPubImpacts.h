@@ -9,9 +9,10 @@ KIV_DECLARE(KIVNotification)
 KIV_DECLARE(KIVPrsPubImpacts)
 class KIVCommand;
 
-/// Asks the user which objects follow when a publication changes. The other objects no longer use
-/// it. Make the dialog with `new`: it shows itself, takes the lists over and deletes itself after
-/// the answer. `publications` and `deltas` run parallel to `impacted`.
+/// Asks the user which objects follow when a publication changes. The objects that the user does
+/// not select no longer use the publication. Make the dialog with `new`: it shows itself, takes the
+/// lists over and deletes itself after the answer. `publications` and `deltas` run parallel to
+/// `impacted`.
 class KIVPrsPubImpacts : public KIVFrmDialog {
   KIV_CLASS(KIVPrsPubImpacts)
 

@@ -19,13 +19,14 @@ struct PrdPathReach {
   int depth = 0;            ///< The instance names that were found.
 };
 
-/// Remembers where an object with a path is registered. So it can leave these places without
-/// following its path, which an undo or a rename may have changed.
+/// Remembers where an object with a path is registered. So the object can leave these places
+/// without following its path, which an undo or a rename may have changed.
 ///
 /// Links, inputs, publications and connections hold one each. When a path ends early, for instance
-/// at a sub-assembly that is not loaded, the object registers there. So it hears of renames on the
-/// part of the path that exists, and PrdFollowPathsThatMiss finds it when a component is added. A
-/// publication or connector that a stored name or pointer finds again need not stand here.
+/// at a sub-assembly that is not loaded, the object registers there. So the object hears of renames
+/// on the part of the path that exists, and PrdFollowPathsThatMiss finds it when a component is
+/// added. A publication or connector need not be remembered here when the object finds it again by
+/// a stored name or pointer.
 class PrdPathPlaces {
  public:
   /// Enters the object among the inverse links of a target. Does nothing for an empty one.

@@ -57,7 +57,8 @@ KIVListValKIVBaseUnknown_var WayTo(const KIVIProduct_var& reference,
   }
   way.RemoveAll();
 
-  // Upwards, level by level: what lies beside the way is not looked at.
+  // Goes up from the reference, level by level, so that only assemblies that contain it are
+  // visited.
   std::unordered_map<KIVIProduct_var, KIVIProduct_var> componentOf{{reference, nullptr}};
   std::vector<KIVIProduct_var> reached{reference};
   for (std::size_t i = 0; i < reached.size() && !componentOf.contains(top); ++i) {

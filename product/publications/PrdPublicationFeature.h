@@ -77,10 +77,11 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 /// publisher itself has the parameter.
 KIVIProduct_var PrdComponentOfTechnoTarget(const KIVISpecObject_var& publication);
 
-/// What stands where the path to a parameter leads. Once it was the part that has the parameter.
+/// Which part stands at the end of the path to a published parameter. The part that has the
+/// parameter stood there when the path was written.
 enum class PrdAtTechnoTarget {
   ItsPart,
-  AnotherPart,  ///< It has taken the place; the parameter is the target no more.
+  AnotherPart,  ///< It has replaced the part of the parameter, which is no longer the target.
   Nothing,      ///< A component on the way is deleted or not loaded. The path waits for it.
 };
 PrdAtTechnoTarget PrdWhatStandsAt(const KIVISpecObject_var& publication,
@@ -101,7 +102,7 @@ KIVUnicodeString PrdTechnoPathOf(const KIVISpecAttrAccess_var& publication);
 KIVUnicodeString PrdTechnoPathTo(KIVBaseUnknown* object, const KIVIProduct_var& publisher,
                                  const KIVIProduct_var& pickedAt = nullptr);
 
-/// The path to a parameter after that got another name.
+/// The path to a parameter, with the new name that the parameter got.
 KIVUnicodeString PrdWithParameterName(const KIVUnicodeString& path, KIVBaseUnknown* parameter,
                                       const KIVIProduct_var& publisher);
 
@@ -113,8 +114,8 @@ std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_va
 /// An entry for `publication` in the data-management log, if any, of the document of `written`.
 void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KIVPDMModType type);
 
-/// Objects wait at a product for a name that it does not publish yet. Makes them look again, at
-/// this product and at its instances.
+/// Some objects point at a name that the product does not publish yet, and wait there. Makes them
+/// look for the name again, at this product and at its instances.
 void PrdWakeWaiting(const KIVISpecObject_var& product);
 
 /// Redraws the publication, its copies, and all publications that point at one of these.

@@ -35,8 +35,8 @@ using List = KIVListValKIVBaseUnknown_var;
 
 constexpr int kReferenceDepth = -1;  // registered by a path that starts at a reference
 
-/// The elements of one of the product's lists, in order. Without `all`, copies are left out for
-/// which nobody has stored or noted anything: no object is registered with them or below them.
+/// The elements of one of the product's lists, in order. Without `all`, leaves out the copies that
+/// have no data of their own: no object is registered with them or below them.
 std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
                                              KIVISpecAttrKey* key, bool all) {
   const KIVISpecAttrAccess_var attributes(product);
@@ -96,8 +96,8 @@ std::vector<KIVISpecObject_var> PointingThrough(const KIVISpecAttrAccess_var& co
   return features;
 }
 
-/// An object waits at the product for a name. Answers the number of products on its path; 0 without
-/// a path. Links are not answered here: the product's inverse links know their depth.
+/// The object waits at the product for a name. Answers the number of products on the object's path;
+/// 0 without a path. Also 0 for a link, whose depth is known to the inverse links of the product.
 int DepthOfWaiting(const KIVBaseUnknown_var& object, const KIVIProduct_var& product) {
   if (const KIVIPrdConnection_var connection = object) {
     const auto owner = KIVIProduct_var::Adopt(connection->GetOwnerProduct());
@@ -345,7 +345,7 @@ void ReconnectElementsAfterNameChange(KIVIProduct_var& product, List* objects,
       user->ChangePubName(newName, (*holders)[i], product);
     }
   }
-  // Called once, after all paths have the new name: every object that wakes up looks at all that
-  // wait with it.
+  // Called once, after all paths have the new name, since each object that looks for its target
+  // again also goes through all objects that wait at the product.
   if (product) PrdWakeWaiting(product->GetReferenceProduct());
 }

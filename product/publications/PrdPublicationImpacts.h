@@ -43,7 +43,8 @@ int GetImpactsForConnector(KIVISpecObject* connector, int level,
 void ReconnectElementsAfterImpacts(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var* objects,
                                    KIVRawCollint* deltas, KIVListValKIVBaseUnknown_var* holders);
 
-/// KIVIProduct::SetPrdInstanceName, and the search and the repair for an instance.
+/// Calls KIVIProduct::SetPrdInstanceName. For an instance, also finds the paths that lead through
+/// it, and writes the new name into them.
 HRESULT PrdRename(KIVIProduct_var product, const KIVUnicodeString& name);
 
 /// Writes a new public name into the paths. The new name comes first.

@@ -172,7 +172,7 @@ void PrdInitPublicationLinksLM(KIVIContainer_var& container) {
 // Registering after an edit
 
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove) {
-  // The virtual connectors end before the product does.
+  // List the links first: the removal deletes the virtual connectors, which know them.
   const std::vector<KIVBaseUnknown_var> virtualLinks = ListVirtualLinks(product);
   remove();
   for (const KIVBaseUnknown_var& link : virtualLinks) PrdFollowPath(link);

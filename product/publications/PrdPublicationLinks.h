@@ -17,12 +17,12 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, KIVListValKIVBaseUn
                              int recursive);
 void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive);
 
-/// Does the same for all publications of a container. Publications of parameters also start to
-/// listen to these.
+/// Does the same for all publications of a container. A publication of a parameter also starts to
+/// listen to the parameter.
 void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 
-/// Runs the removal of the product. Objects whose paths led to the product are registered at its
-/// father afterwards, and wait there.
+/// Calls `remove`, which removes the product. Afterwards, objects whose paths led to the product
+/// are registered at its father, and wait there.
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
 
 /// A representation of the product was renamed. Writes the new name into all paths that lead
@@ -48,9 +48,10 @@ void PrdGetAllPublicationsPointed(const KIVIProduct_var& product, KIVListValKIVU
 
 int PrdGetNumberOfPublications(const KIVIProduct_var& product);
 
-/// The publication that tells a user of this name about changes and moves. Normally that is the
-/// product's own copy, since components may have other places there than in the reference. Without
-/// a copy it is the publication of the reference.
+/// An object points at this public name of the product. Answers the publication that tells the
+/// object about changes and moves. Normally that is the product's own copy, since components may
+/// have other places there than in the reference. Without a copy it is the publication of the
+/// reference.
 KIVISpecObject_var PrdPublicationToWatch(const KIVIProduct_var& product,
                                          const KIVUnicodeString& name);
 

@@ -77,9 +77,9 @@ KIVUnicodeString ComponentStep(const KIVUnicodeString& name) {
   return KIVUnicodeString(kComponentStep) + name;
 }
 
-/// The present name of what a path calls `name`, below `product`. The first step of a path has a
-/// name that is used in the reference of `start`, which stores the path. For deeper steps, the
-/// assembly can know a component by another name than its reference does.
+/// The present name of the component or publication that a path calls `name`, below `product`. The
+/// first step of a path has a name that is used in the reference of `start`, which stores the path.
+/// For deeper steps, the assembly can know a component by another name than its reference does.
 KIVUnicodeString PresentName(const KIVIProduct_var& product, const KIVIProduct_var& start,
                              PrdNamed kind, const KIVUnicodeString& name) {
   return PrdPresentName(product == start ? start->GetReferenceProduct() : product, kind, name);

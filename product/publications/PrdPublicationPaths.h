@@ -34,10 +34,10 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
                                    KIVUnicodeString& publicName,
                                    KIVListValKIVBaseUnknown_var*& products, int& depth);
 
-/// A program has built a path from the names that the user sees today. Answers a path that leads
-/// there: paths can use other names, since they also know former ones. A name that nothing has
-/// stays as it is. A stored path leads to the same object afterwards, so a program may read it and
-/// write it back.
+/// A program passes a path with the names that the user sees today, and wants to store it. Answers
+/// the path to store. Its names can differ: in a stored path, a name can also be the former name of
+/// something else. A name that no component or publication has stays as it is. With `isStored`, the
+/// program has read the path from an object; the answer then leads to the same target.
 KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicodeString& path,
                                    bool isStored = false);
 
@@ -57,7 +57,8 @@ int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& tex
 /// The path from the root as users read it, without a "!" at its end.
 KIVUnicodeString PrdPathFromRoot(KIVIProduct_var product);
 
-/// The path after the publication at its end was renamed.
+/// The path after the publication at its end was renamed. With `typed`, the name is written as a
+/// step "Publication:name!".
 void ChangePubNameInOldPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                             KIVUnicodeString& newPath, int typed);
 

@@ -11,8 +11,8 @@ class KIVISpecObject;
 /// A publication without a target; null when the name is not allowed.
 KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name);
 
-/// 0: nothing. 1: `object` is the target. 2, with `stopAtFirstLevel`: it is a lower publisher,
-/// which publishes `lowerName`.
+/// Finds what a public name stands for. 0: nothing. 1: `object` is the target. 2, with
+/// `stopAtFirstLevel`: `object` is a lower publisher, which publishes `lowerName`.
 int ResolvePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name,
                        KIVBaseUnknown*& object, KIVUnicodeString& lowerName, int stopAtFirstLevel,
                        int proxyWanted, KIVIProxyObject*& proxy);

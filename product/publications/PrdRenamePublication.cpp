@@ -65,8 +65,9 @@ void StopWatching(const KIVIPrdContextInput_var& input) {
   if (const KIVPrdRelayUserUpdate_var update = input) update->ResetForUpdate();
 }
 
-/// Undo record for renaming a publication. Objects may have been pointed at the publication after
-/// the rename, by its new name. After the undo, that name means another publication or none.
+/// Undo record for renaming a publication. After the rename, the user may have pointed more objects
+/// at the publication, by its new name. After an undo, that name means another publication or none,
+/// so this record makes these objects follow their paths again.
 class PublicNameReturn final : public KIVPrdSmallRecord {
  public:
   explicit PublicNameReturn(KIVBaseUnknown_var publication)

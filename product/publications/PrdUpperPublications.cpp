@@ -176,7 +176,7 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
     if (candidate->HasValue(kPrdKeys.PUBLISHING_Pointage)) {  // older data
       return path == name && candidate->GetObject(kPrdKeys.PUBLISHING_Pointage) == publisher;
     }
-    // The path may have a former name. Most end elsewhere, and need not be followed.
+    // The path may have a former name. Most paths end at another name, and need not be followed.
     if (PrdPresentName(publisher, PrdNamed::Publication, PrdLastElement(path)) != name)
       return false;
     const PrdPublicName lower = PrdLowerNameOf(candidate);
