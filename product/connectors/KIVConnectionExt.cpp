@@ -44,7 +44,8 @@ namespace {
 /// An answer of KIVPrdProxyServices::CheckAndCleanProxy.
 constexpr int kProxiesNotCheckable = 2;
 
-/// `known` serves while the connector's target is not loaded.
+/// Stores a proxy of the connector's target in the family. While the target is not loaded, this is
+/// `known`.
 void StoreProxyOf(KIVIConnector* connector, const KIVIProxyObject_var& known,
                   const PrdConnectorFamily& family, KIVIProduct* product,
                   const KIVIContainer_var& container) {
@@ -149,7 +150,8 @@ void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
   const bool hadSeenItsFaces = HasSeenItsFaces();
   const PrdConnectorFamily family(feature);
   family.ReplaceConnectorAt(position, connector);
-  // The last connector of a family takes the proxies along.
+  // When a family loses its last connector, its proxies are removed too. So the new connector needs
+  // one.
   if (withProxy && !family.HasParallelProxies()) {
     StoreProxyOf(connector, nullptr, family, GetProduct(), nullptr);
   }
@@ -158,7 +160,7 @@ void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
   FinishEdit(hadSeenItsFaces);
 }
 
-/// Lets a connector outside the connection's assembly know its user.
+/// Registers the connection with a connector that lies outside the connection's assembly.
 void KIVConnectionExt::JoinConnector(const KIVIConnector_var& connector) {
   if (PrdFindCxCtorCommonAncestor(GetProduct(), PrdGetProductOfConnector(connector))) return;
   if (const KIVIPrdInverseLink_var links{connector}) links->AddInverseLink(GetImpl(), 0);
@@ -263,15 +265,16 @@ KIVListValKIVBaseUnknown_var* KIVConnectionExt::ListConnectors(KIVListValKIVUnic
   return connectors;
 }
 
-/// An end of the connection had lost its connector, and has it again. Tells the feature that the
-/// connection serves, such as a constraint.
+/// Notes how many ends have a connector. When one has found its lost connector again, tells the
+/// feature that the connection serves, such as a constraint.
 void KIVConnectionExt::NoteEnds(const std::vector<PrdConnectorFamily>& families, int found) {
   int lost = -found;
   for (const PrdConnectorFamily& family : families) lost += family.Size();
   const bool hasOneBack = found > m_foundEnds && lost < m_lostEnds;
   m_foundEnds = found;
   m_lostEnds = lost;
-  if (!hasOneBack || !KIVApplication::IsInTransaction()) return;  // an undo restores its state too
+  // an undo restores that feature too
+  if (!hasOneBack || !KIVApplication::IsInTransaction()) return;
   KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdGeometryChanged, nullptr);
 }
 
@@ -416,9 +419,10 @@ bool KIVConnectionExt::HasSeen(const KIVRawCollint& faces) {
   return true;
 }
 
-/// Stores the present stamps, unless all faces that can be reached still have theirs. When one of
-/// them has changed while another one is out of reach, the other gets no stamp. So the connection
-/// is out of date again once that is back: an application needs both faces to compute anything.
+/// Stores the present stamps, unless all faces that can be reached still have their stored stamps.
+/// When one face has changed while another is not loaded, the other gets no stamp. So the
+/// connection is out of date again once the other face is loaded: an application needs both faces
+/// to compute anything.
 void KIVConnectionExt::NoteFaces() {
   const KIVRawCollint present = StampsOfFaces();
   if (HasSeen(present)) return;

@@ -51,7 +51,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void FollowPath() override;
   void LeavePlaces() override;
 
-  // KIVICstChanged: passed on to what the connection serves
+  // KIVICstChanged: passed on to the feature that the connection serves, such as a constraint
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
   void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
@@ -89,13 +89,14 @@ class KIVConnectionExt final : public KIVIConnection,
   /// it. Undoable.
   void LeaveTargets();
 
-  /// Whether the last listing gave more or fewer connectors than there are families.
+  /// Whether ListConnectors last answered more or fewer connectors than there are families.
   bool GetIsBroken() const { return m_isBroken; }
 
-  /// Whether any were missing when all were last listed.
+  /// Whether any connectors were missing when ListConnectors last listed those of all families.
   bool HasLostEnds() const { return m_lostEnds > 0; }
 
-  /// Whether the target of an end was removed: in the family, or in any. No update changes that.
+  /// Whether the target of an end was removed, in this family or in any. An update does not bring
+  /// it back.
   bool LeadsNowhere(const PrdConnectorFamily& family) { return FindLostEnd(family) != nullptr; }
   bool LeadsNowhere();
 
@@ -152,7 +153,7 @@ class KIVConnectionExt final : public KIVIConnection,
   /// For each family, one entry for each position. An entry without a publisher was never filled.
   std::unordered_map<KIVISpecObject_var, std::vector<CacheEntry>> m_cache;
   PrdPathPlaces m_places;
-  int m_foundEnds = 0;  ///< When all were last listed.
+  int m_foundEnds = 0;  ///< When ListConnectors last listed all families.
   int m_lostEnds = 0;
   bool m_isBroken = false;
   bool m_checkProxiesDone = false;

@@ -60,7 +60,7 @@ void KIVConnectionExt::OnInit(KIVIConnector*) {
 }
 
 void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
-  const KIVIConnection_var self(this);  // A user may remove the connection.
+  const KIVIConnection_var self(this);  // An object that is told may remove the connection.
   OnConnectionWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
   m_isBroken = false;
   if (!KIVPrdDevelFlags::ProxyForConnector()) return;
@@ -69,7 +69,7 @@ void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
     if (LosesItsLastConnector(family, connector)) {
       (void)KIVPrdProxyServices::RemoveProxy(family.Attributes(), /*list=*/true);
     }
-    // The sender need not name the removed connector, so all others are looked up again too.
+    // `connector` can be null. So the family looks up its connector again, whichever was removed.
     const KIVNoLoadScope noLoad;
     const KIVIVirtualLink_var link(family.Feature());
     (void)link->SetState(KIVVirtualLinkUnresolved);

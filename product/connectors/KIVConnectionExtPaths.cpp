@@ -73,7 +73,8 @@ class KIVPrdCxRegistration final : public KIVSpecModification {
   void Set(bool isRegistered) const {
     if (!isRegistered) return LeavePublication(m_connection, m_target);
 
-    // The publication has dropped the copies of the connection along with it.
+    // LeavePublication took the copies of the connection off the publication too, so they register
+    // again as well.
     const KIVISpecObject_var publisher(m_target.publisher);
     PrdForEachInstance(m_connection, [&](const KIVBaseUnknown_var& each) {
       const KIVISpecObject_var product(PrdGetProductOfConnection(each));
@@ -291,8 +292,8 @@ void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position
   if (!NamesPublication(target)) Unregister(target);
 }
 
-/// An end whose target was removed, and is not only switched off or not loaded. Answers how to take
-/// it out; null when there is none.
+/// Finds an end whose target was removed, and is not only switched off or not loaded. Answers a
+/// function that removes this end; null when there is no such end.
 std::function<void()> KIVConnectionExt::FindLostEnd(const PrdConnectorFamily& family) {
   const KIVNoLoadScope noLoad;
   const PrdPathWalk walk(this);
@@ -408,7 +409,7 @@ void KIVConnectionExt::ChangePubName(const KIVUnicodeString& newName,
   const KIVIProduct_var product(object);
   if (!product || oldName.IsEmpty()) return;
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
-    // A copy sees the new path once its reference has been told.
+    // A copy shows the paths of its reference, which is told of the rename too.
     for (int position = 1; family.OwnsPaths() && position <= family.PathCount(); ++position) {
       KIVUnicodeString path = family.PathAt(position);
       const PrdPublicPath target = FindTarget(family, position);
@@ -456,7 +457,9 @@ void KIVConnectionExt::Reconnect() {
       } else if (isWaiting) {
         stillAwaited.insert(target.publisher);
       } else if (StandsElsewhere(target.publisher, self) && !IsReleased(target, GetImpl())) {
-        Register(target);  // the part with this name is back if the user never saves the exchange
+        // Keep the path: the part that published this name was replaced in another document. If the
+        // user never saves that, the next open finds the name again.
+        Register(target);
       } else if (family.OwnsPaths()) {
         RemovePath(family, position);
       }

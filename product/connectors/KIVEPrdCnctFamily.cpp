@@ -91,7 +91,7 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     }
   }
 
-  // The paths of publications are the connection's business.
+  // KIVConnectionExt looks after the paths of publications.
   void WarnOrDelete(KIVBaseUnknown*) override {}
   void Reconnect() override {}
   void ChangePubName(const KIVUnicodeString&, const KIVBaseUnknown_var&,
@@ -99,7 +99,8 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
   KIVBaseUnknown* GetPublication() override { return nullptr; }
 
  private:
-  /// Outside the inverse links after an undo, it would miss the next rename.
+  /// Also unregisters the family from the connector. An undo has to register it again, or the
+  /// family would miss the next rename.
   void LeaveConnector() override {
     KIVPrdVirtualLinkAdapter::LeaveConnector();
     PrdFollowPathAfterUndo(this);

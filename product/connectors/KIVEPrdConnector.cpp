@@ -146,8 +146,9 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
     const KIVILinkableObject_var watched = m_watch.target;
     if (target || HasPath() || attributes->HasValue(kPrdKeys.CONNECTOR_ShapeConnector)) {
       (void)_RemoveCBModifGeoOncst(self, 0, nullptr);
-      if (IsNull()) return;  // A user has removed it.
-      RemoveCallBacks();     // A user that looked at the old target has restarted the watch.
+      if (IsNull()) return;  // An object that was told has removed the connector.
+      // An object that was told may have asked for the old target, which restarts the watch.
+      RemoveCallBacks();
       StoreTarget(target);
     }
     if (target) {
@@ -391,7 +392,7 @@ bool KIVEPrdConnector::IsDeactivated() {
 
 KIVEPrdConnector_var KIVEPrdConnector::_GetReferenceCtor() {
   const KIVNoLoadScope noLoad;
-  const KIVBaseUnknown* last = GetImpl();  // before the start-up
+  const KIVBaseUnknown* last = GetImpl();  // ends as the connector that was made from the start-up
   while (const KIVBaseUnknown* const above = KIVSpecStructure::ReferenceOf(last)) {
     if (!KIVSpecStructure::ReferenceOf(above)) break;
     last = above;

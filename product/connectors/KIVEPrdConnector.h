@@ -79,7 +79,8 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   /// Ends this connector's own watch, also when the target is out of reach. E_FAIL while frozen.
   HRESULT CloseYourEyes();
 
-  /// Tells the users, and for the first two kinds also the instances.
+  /// Tells the users. When geometry has changed or a connector is removed, also tells the copies of
+  /// this connector.
   void OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
                           KIVNotification* notification);
 
@@ -133,6 +134,6 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   bool m_isDispatching = false;
   bool m_isFrozen = false;
   bool m_isRestricted = false;    ///< Geometry from outside the own product is not handed out.
-  bool m_isUpdatePaused = false;  ///< The update was switched off because it is deactivated.
+  bool m_isUpdatePaused = false;  ///< The update was switched off because the product is.
   bool m_isBeingRemoved = false;
 };

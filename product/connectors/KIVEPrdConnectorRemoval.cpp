@@ -64,7 +64,7 @@ void KIVEPrdConnector::WarnOfRemoval() {
 
   for (const KIVISpecAttrAccess_var input :
        TakeList(attributes->ListPointingObjects(nullptr, kPrdKeys.PRDCTXINPUT_CntrPtr))) {
-    KIVISpecObject_var(input)->SetUpToDate(0);  // while an undo takes that back
+    KIVISpecObject_var(input)->SetUpToDate(0);  // now, so that an undo of the removal takes it back
     (void)KIVPrdProxyServices::RemoveProxy(input, false);
     dispatcher->SetWarningMessageNumber(kInputsLostConnector);
   }

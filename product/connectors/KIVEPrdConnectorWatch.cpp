@@ -22,7 +22,8 @@
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/publications/PrdPublicationLinks.h"
 
-/// Undo record: the watch goes back, and forth, with the target.
+/// Undo record: the connector has another target. An undo or redo makes it watch the target that it
+/// has then.
 class KIVPrdWatchModification final : public KIVSpecModification {
   KIV_CLASS(KIVPrdWatchModification)
 
@@ -117,7 +118,7 @@ HRESULT KIVEPrdConnector::CloseYourEyes() {
 void KIVEPrdConnector::KeepWatching(const KIVILinkableObject_var& pointed) {
   if (m_isBeingRemoved) return;
   if (m_watch.target && m_watch.target != pointed) (void)CloseYourEyes();
-  if (!IsWatchful()) (void)WatchGeometry(pointed, true);  // some raise no events
+  if (!IsWatchful()) (void)WatchGeometry(pointed, true);  // fails for a target without events
 }
 
 void KIVEPrdConnector::_SetCallBack(const KIVILinkableObject_var& pointed) {
@@ -148,7 +149,7 @@ void KIVEPrdConnector::RecordWatchChange(const KIVILinkableObject_var& before) {
 void KIVEPrdConnector::WhenGeometryChanged(const char*, void*, KIVNotification* notification, void*,
                                            int) {
   if (IsNull() || !PrdConcernsGeometry(notification)) return;
-  const KIVIConnector_var self(this);  // A user may remove the connector.
+  const KIVIConnector_var self(this);  // An object that is told may remove the connector.
   ResetCache(this);
 
   if (PrdHasNewResult(notification)) {

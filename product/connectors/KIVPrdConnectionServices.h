@@ -37,6 +37,7 @@ class KIVPrdConnectionServices {
   /// has connections.
   static HRESULT SetConnectionsPublic(KIVIPrdDiscipline* discipline);
 
-  /// Brings connector families into step after an assembly has become flexible.
+  /// Call it after an assembly has become flexible: copies of connector families take over the
+  /// connectors of their references.
   static void SmartSynchroCtorsFamily(KIVListValKIVBaseUnknown_var disciplines);
 };

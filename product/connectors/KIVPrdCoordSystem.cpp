@@ -49,7 +49,8 @@ KIVUnicodeString NameOf(const KIVIPSCoordinateSystem_var& system) {
   return name;
 }
 
-/// An unknown status counts, and is set back to the first one.
+/// Whether the slave still needs its constraints. Any status but "constrained" counts as that, and
+/// is set to PrdCSToConstrain.
 bool WaitsForConstraints(const KIVIPSCoordinateSystem_var& slave) {
   const KIVICSConstraintStatus_var constraints(slave);
   unsigned char isFlagged = false;

@@ -106,7 +106,8 @@ void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector) 
 
 KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& product) {
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_Connectors;
-  // This is asked of every instance when its document is opened or closed, and few have connectors.
+  // This is called for every instance when its document is opened or closed, and few instances have
+  // connectors.
   if (KIVSpecStructure::SizeOf(product, key) <= 0) return nullptr;
   return KIVISpecAttrAccess_var(product)->ListValues(key, "KIVIConnector");
 }

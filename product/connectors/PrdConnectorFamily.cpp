@@ -117,7 +117,7 @@ int PrdConnectorFamily::FindProxyOf(const KIVIConnector_var& connector) const {
   const int count = m_attributes->GetListSize(kPrdKeys.CONNECTORSFAMILY_ToProxies);
   if (!connector || count == 0) return 0;
   const KIVILinkableObject_var target = connector->GiveReferenceObject();
-  // The link names the target also when it is not loaded or was exchanged.
+  // The link names the target also when the target is not loaded, or its part was replaced.
   const _SEQUENCE_octet link =
       KIVISpecAttrAccess_var(connector)->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
   for (int position = 1; position <= count; ++position) {

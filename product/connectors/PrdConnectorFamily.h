@@ -34,7 +34,7 @@ struct PrdPublicPath {
 /// through its virtual link. Positions count from 1; writes are undoable and reach the instances.
 class PrdConnectorFamily {
  public:
-  /// An empty handle gives a family that is false.
+  /// An empty handle gives a family that converts to false.
   explicit PrdConnectorFamily(const KIVISpecObject_var& feature = nullptr)
       : m_feature(feature), m_attributes(feature) {}
 
@@ -62,7 +62,7 @@ class PrdConnectorFamily {
   /// Whether the family has exactly `count` connectors. Gaps do not count; connectors that are not
   /// loaded do.
   bool HoldsExactly(int count) const;
-  /// Empty for a gap, and while it is not loaded.
+  /// Empty for a gap, and while the connector is not loaded.
   KIVISpecObject_var ConnectorAt(int position) const;
   bool IsGap(int position) const;
   /// The position of a direct connector; 0 when the family does not hold it.

@@ -62,10 +62,11 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
 void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
   using Kind = PrdConnectorsOf::Kind;
   PrdConnectorsOf own(successor, Kind::Own);
-  std::optional<PrdConnectorsOf> all;  // few targets are missing
+  std::optional<PrdConnectorsOf> all;  // made only when the document of a target is missing
   for (const Connector& lost : m_connectors) {
     KIVIConnector_var heir = lost.identity.FindBelow(KIVISpecObject_var(successor));
-    // Closed documents may look for this identity, and no copy inherits it.
+    // Objects in closed documents may look for the identity of the lost connector. Only a connector
+    // that the successor has itself can take it over, and no copy.
     if (!heir && lost.identity.IsKnown()) {
       heir = own.Take(lost.target);
       lost.identity.PassTo(KIVISpecObject_var(heir));

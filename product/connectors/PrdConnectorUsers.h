@@ -7,8 +7,8 @@
 #include "product/model/PrdLasting.h"
 
 /// The publications, connections and contextual inputs that point directly at connectors of a
-/// product. They lose these when the product is removed, and get new ones on the product that takes
-/// its place. Users in closed documents find the new connectors when they are opened.
+/// product. They lose these connectors when the product is removed, and get new ones on the product
+/// that takes its place. Users in closed documents find the new connectors when they are opened.
 class PrdConnectorUsers {
  public:
   explicit PrdConnectorUsers(const KIVIProduct_var& product);
@@ -23,7 +23,8 @@ class PrdConnectorUsers {
   struct Entry {
     PrdLasting<KIVISpecObject> family;
     int position = 0;
-    /// The size of the family. It is larger when the user has joined something else meanwhile.
+    /// The size of the family before the product is removed. The family is larger later if another
+    /// connector was added instead of the lost one.
     int familySize = 0;
     bool hasProxy = false;
   };

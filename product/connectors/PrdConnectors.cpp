@@ -52,7 +52,7 @@ KIVISpecObject_var ReferenceOf(const KIVISpecObject_var& feature) {
   return feature ? feature->GetReference() : nullptr;
 }
 
-/// Whether `candidate` was made from `connector`, at any remove.
+/// Whether `candidate` is a copy of `connector`, or a copy of such a copy.
 bool StandsFor(KIVISpecObject_var candidate, const KIVISpecObject_var& connector) {
   for (;;) {
     const KIVISpecObject_var reference = candidate->GetReference();

@@ -47,7 +47,8 @@ void KIVConnectorEventDispatcher::AddConnection(KIVBaseUnknown* object, Dispatch
 void KIVConnectorEventDispatcher::AddRef(DispatchType type) { ++m_counts[type]; }
 
 void KIVConnectorEventDispatcher::DispatchEvent(DispatchType type) {
-  // Many callers close a type for which nothing was queued: that must not use up a later bracket.
+  // Many callers call this for a type without any event and without AddRef. The count must not
+  // become negative then, or the next AddRef would hold nothing back.
   if (m_counts[type] > 0 && --m_counts[type] > 0) return;
   if (KIVPrdListCxManager* const manager = GetManager(type)) manager->Dispatch();
 
@@ -132,8 +133,8 @@ void KIVConnectorEventDispatcher::RemoveAllConnections() {
   for (int i = 1; m_managers && i <= m_managers->Size(); ++i) (*m_managers)[i]->Clear();
 }
 
-// The transaction is taken back. Events from before the transaction are still true. They are
-// delivered at its end, which follows.
+// Called when the transaction is taken back. Drops the events that it has queued. Events from
+// before it are delivered at its end, which follows.
 void KIVConnectorEventDispatcher::TakeBack() {
   if (m_isWarningOfTransaction) m_warningNumber = 0;
   std::ranges::fill(m_counts, 0);

@@ -39,7 +39,7 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   /// Ignored while another one is pending.
   void SetWarningMessageNumber(int number);
 
-  /// Drops everything queued, and closes all brackets.
+  /// Drops all queued events, and ends what AddRef has begun.
   void RemoveCBOnEndTransaction();
 
  private:
@@ -56,9 +56,11 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   void TakeBack();
 
   std::unique_ptr<KIVListPtrKIVPrdListCxManager> m_managers;  ///< Owns them; oldest first.
-  int m_counts[kTypeCount] = {};  ///< Open brackets. The first event in a queue opens one.
+  /// For each type, the calls of AddRef without their DispatchEvent. The first event in a queue
+  /// also calls AddRef.
+  int m_counts[kTypeCount] = {};
   int m_warningNumber = 0;
-  bool m_isWarningOfTransaction = false;  ///< Set by the current transaction.
+  bool m_isWarningOfTransaction = false;  ///< The current transaction has set m_warningNumber.
   bool m_isDeliveringAll = false;
 };
 

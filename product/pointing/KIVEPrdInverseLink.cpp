@@ -68,7 +68,7 @@ class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoI
   }
 
  private:
-  /// Objects that were removed or unloaded without taking their leave.
+  /// Drops objects that were removed or unloaded without unregistering.
   void DropNullObjectsAtEnd() {
     while (m_pointing.Size() > 0) {
       const KIVBaseUnknown_var last = m_pointing.ObjectAt(m_pointing.Size());

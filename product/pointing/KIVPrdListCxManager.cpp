@@ -39,7 +39,7 @@ void KIVPrdListCxManager::Dispatch(Objects& told) {
 }
 
 void KIVPrdListCxManager::Clear() {
-  // The objects end once the queue is whole again: a destructor may come back here.
+  // Empty the queue before the objects are released: their destructors may call this queue.
   std::deque<Entry> dropped;
   dropped.swap(m_pending);
 }

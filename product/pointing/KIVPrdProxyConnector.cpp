@@ -221,7 +221,8 @@ int KIVPrdProxyConnector::is_property_defined(const char* name) {
 
 KIVIConnector_var PrdUnwrapped(KIVIConnector* connector) {
   const KIVBaseUnknown* const component = connector ? connector->GetImpl() : nullptr;
-  // Searches ask this of thousands: a handle to the class would try every extension of each.
+  // Searches call this for thousands of connectors. A handle to KIVPrdProxyConnector would try
+  // every extension of each one, so the type is compared first.
   if (!component || typeid(*component) != typeid(KIVPrdProxyConnector)) return connector;
   const KIVPrdProxyConnector_var proxy(connector);
   KIVIConnector_var wrapped;

@@ -139,8 +139,8 @@ HRESULT KIVPrdProxyServices::RemoveAProxyInList(KIVISpecAttrAccess* owner, int p
   const bool isInherited = IsInherited(owner, key);
   const HRESULT result = ReleaseAProxy(owner, key, position);
   if (FAILED(result)) return result;
-  // The remaining proxies were inherited too. In a list of its own, the owner would have proxies
-  // that it does not hold.
+  // An owner that shows the list of its reference has no use of these proxies counted. So it gets
+  // no list of its own with the remaining ones.
   return isInherited ? owner->Unset(key) : owner->RemoveElement(key, position);
 }
 

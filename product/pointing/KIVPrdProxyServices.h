@@ -43,7 +43,7 @@ class KIVPrdProxyServices {
 
   static HRESULT RemoveAProxyInList(KIVISpecAttrAccess* owner, int position);
 
-  /// Lets go of the proxies whose release was put off.
+  /// Releases the proxies that RemoveProxy has taken out of a list.
   static void ClearProxies();
 
   /// The owner stops using its single proxy, and "_ToProxy" is cleared, whatever its value.

@@ -96,7 +96,8 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
   if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
   CheckState();
   if (GetListSynchro() || !KIVSessionState<UpdateTest>().isOn) return 1;
-  const KIVSpecUpkeepScope nothingToSave;  // after the next open, a question finds it again
+  // after the next open, IsUpToDate finds the difference again
+  const KIVSpecUpkeepScope nothingToSave;
   if (!std::exchange(m_hasToldUsers, true)) KIVSpecMarkObservers(this);
   return 0;
 }
@@ -264,7 +265,7 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
 void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies) {
   const PrdPathWalk walk(this);
   KIVRawCollint known;
-  (void)GetStamps(known, 0);  // fails only to create
+  (void)GetStamps(known, 0);  // fails only when it has to add the attribute
   bool isComplete = SUCCEEDED(dependencies.result);
   m_target = isComplete ? Target::Seen : HasLostTarget() ? Target::Lost : Target::Away;
   if (isComplete && !(known.IsEmpty() && dependencies.IsEmpty())) {
@@ -383,8 +384,8 @@ KIVPrdRelayUserUpdate::Dependencies KIVPrdRelayUserUpdate::AskDependencies() {
   return dependencies;
 }
 
-// This and the next compare with the known stamps on their way, and answer false when something is
-// out of reach.
+// WatchModifiers and WatchRelay also compare the present stamps with the `known` ones, and set
+// m_target when they differ. They answer false when something is not loaded.
 bool KIVPrdRelayUserUpdate::WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers,
                                            const KIVRawCollint& known) {
   bool allBound = true;

@@ -64,7 +64,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// watches the products on the new path. When the stamps there are not the stored ones, it is out
   /// of date, and the objects that use it are marked.
   void WatchAgain();
-  /// Does the same for the copies of the feature, when it is of a class that watches.
+  /// Does the same for the copies of the feature, when its class derives from this one.
   static void LetCopiesWatchAgain(const KIVISpecObject_var& feature);
 
   /// Call it when the feature gets its first target. The target counts as up to date.
@@ -128,7 +128,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
  private:
   struct Dependencies;
 
-  /// Which of the modifiers are watched.
+  /// Which of the modifiers the feature watches. "Question" means a call of IsUpToDate.
   enum class Watch {
     Never,     ///< Nobody has asked whether the feature is up to date, so nobody has to be told.
     Ended,     ///< None. The next question starts again.

@@ -73,5 +73,5 @@ class PrdConnectorsOf {
 
   const KIVIProduct_var m_product;
   std::unordered_map<KIVILinkableObject_var, Queue> m_onObjects;
-  std::unordered_map<_SEQUENCE_octet, Queue> m_onLinks;  ///< Their document is missing.
+  std::unordered_map<_SEQUENCE_octet, Queue> m_onLinks;  ///< For targets whose document is missing.
 };

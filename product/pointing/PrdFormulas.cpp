@@ -54,7 +54,7 @@ PrdFormulasOver::PrdFormulasOver(const KIVIProduct_var& part) {
       open.back().second.push_back(PrdInstanceNameOf(component));
     }
   }
-  // What belongs to one of them goes along.
+  // Leave out the relations that lie inside the part: they are removed together with it.
   std::erase_if(m_operands, [&](const Operand& operand) {
     return inside.contains(HolderOf(operand.relation.Former()));
   });

@@ -8,22 +8,24 @@
 #include "product/model/PrdLasting.h"
 
 /// The relations of the assemblies above that compute with parameters of a part, or of parts inside
-/// its document below it. A relation points at the parameter itself. So when another part comes in
-/// the place of this one, it has to be led to the parameter of the same name there.
+/// its document below it. A relation points at the parameter itself. So when another part takes the
+/// place of this one, the relation has to be pointed at the parameter of the same name there.
 class PrdFormulasOver {
  public:
-  /// Make it while the part's last component is still there: a local part goes with that.
+  /// Make it before the last component of the part is removed: a part without a document of its own
+  /// is deleted with that component.
   explicit PrdFormulasOver(const KIVIProduct_var& part);
 
-  /// For a component that has come. Leaves alone what assemblies say that do not show it, or that
-  /// still show the former part.
+  /// Call it when the component `successor` has taken the part's place. Changes only relations of
+  /// assemblies that show `successor` and do not show the former part any more.
   void MoveTo(const KIVIProduct_var& successor) const;
 
  private:
   struct Operand {
     PrdLasting<KIVISpecObject> relation;
-    int index = 0;                             ///< Among its operands.
-    std::vector<KIVUnicodeString> components;  ///< From the part down to the one that has it.
+    int index = 0;  ///< Among its operands.
+    /// From the part down to the component that has the parameter.
+    std::vector<KIVUnicodeString> components;
     KIVUnicodeString name;
   };
   void Note(const KIVIProduct_var& holder, const std::vector<KIVUnicodeString>& components);

@@ -39,7 +39,8 @@ void Follow(const KIVBaseUnknown_var& object) {
   if (watcher) watcher->WatchAgain();
 }
 
-/// A copy of a connection or of a virtual link registers by itself, whenever it is looked at.
+/// The object and, for a connection or a virtual link, its copies. Each of these copies registers on
+/// its own when its target is asked for.
 std::vector<KIVBaseUnknown_var> ListWithCopies(const KIVBaseUnknown_var& object) {
   if (object->IsNull()) return {};
   const KIVISpecObject_var feature = object;
@@ -83,11 +84,12 @@ class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
     if (m_touched.IsEmpty()) {
       AddCallback(this, GetImpl(), KIVDocument::UNDO_REDO, &KIVEPrdReplayedPaths::OnEnd);
     }
-    KIVSpecTellOfReplay(KIVDocument_var(GetImpl()));  // some may wait here since a load
+    KIVSpecTellOfReplay(KIVDocument_var(GetImpl()));  // a load may have added objects before
     m_touched.Append(object);
   }
 
-  /// Some come back with a load, and the document may close before any undo.
+  /// A load also restores objects, which are then added here. The document may be closed before any
+  /// undo.
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) m_touched.RemoveAll();
     return KIVPrdReplayedPaths::ChangeComponentState(from, to, context);
@@ -154,8 +156,8 @@ void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object) {
 void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object) {
   const KIVPrdReplayedPaths_var replayed(PrdDocumentOf(object));
   if (!replayed) return;
-  // Unregister them now. Some find the place where they are registered only through their present
-  // path, which the undo changes.
+  // Unregister them now. Some objects find the place where they are registered only through their
+  // present path, which the undo changes.
   for (const KIVBaseUnknown_var& each : ListWithCopies(object)) {
     if (const KIVPathKeeperCalls_var keeper = each) keeper->LeavePlaces();
   }

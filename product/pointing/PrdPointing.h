@@ -34,12 +34,12 @@ void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object);
 /// and follows its path at the end of the undo or redo.
 void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object);
 
-/// An undo or redo is removing, restoring or renaming `target`. Does the same for all objects that
-/// are registered or wait there. Undo records know only the objects that were there when they were
-/// made.
+/// An undo or redo is removing, restoring or renaming `target`. Calls PrdFollowPathWhenReplayed for
+/// all objects that are registered with `target` or wait there. An undo record alone knows only the
+/// objects that were there when it was made.
 void PrdFollowPathsAtReplayed(const KIVBaseUnknown* target);
 
-/// All that keep a path in the document, in whichever container, do the same. Not undoable.
+/// All objects with a path in the document, in any container, follow their paths. Not undoable.
 void PrdFollowPathsIn(KIVDocument* document);
 /// Calls PrdFollowPath for each member of the container that also answers the interface `kind`.
 void PrdFollowMembers(const KIVIContainer_var& container, const char* kind = "KIVPathKeeperCalls");
