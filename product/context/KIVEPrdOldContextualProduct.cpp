@@ -198,7 +198,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     const auto any = [](const KIVBaseUnknown*) { return true; };
     if (!KIVSpecStructure::FindPointing(contextualInput, kPrdKeys.PRDCTXREPO_Inputs, any)) return;
     for (const PrdContextRepository& former : Contexts().All()) {
-      (void)former.Remove(contextualInput);  // fails where it is not
+      (void)former.Remove(contextualInput);  // fails for a repository that does not list the input
     }
   }
 

@@ -275,7 +275,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVISpecObject* feature) {
   return FinishValuation(former, Resolve());
 }
 
-/// A connector without an object behind it gets none.
+/// Makes a proxy of the target. A connector without a target gets none.
 void KIVPrdCtxInput::MakeProxy() {
   (void)KIVPrdProxyServices::AddProxyToFeature(this, nullptr, GetFeatContainer(), Values(), nullptr,
                                                0);
@@ -520,7 +520,7 @@ KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
 
 void KIVPrdCtxInput::Neighbour::FindIn(const KIVIProduct_var& assembly) {
   if (!product || product->IsNull()) return;
-  // the neighbour was deleted, and only the assembly is left
+  // True when the neighbour was deleted: of its path, only the assembly is left.
   const bool isTop = product == assembly->GetReferenceProduct();
   there = isTop ? assembly : product->FindInstance(assembly);
 }
@@ -534,7 +534,9 @@ KIVUnicodeString KIVPrdCtxInput::Neighbour::Rest() const {
 }
 
 void KIVPrdCtxInput::Neighbour::WaitAt(const KIVIProduct_var& assembly, int levels) {
-  product = target ? nullptr : assembly;  // a pointer finds its connector again by itself
+  // `target` is set in the direct form alone, whose pointer finds the connector again without a
+  // path
+  product = target ? nullptr : assembly;
   depth -= levels;
   publication = nullptr;
 }
@@ -604,7 +606,7 @@ HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context, StoredTar
   if (form == Form::Published) {
     found.path = FindPublicPathFrom(context, neighbour);
   } else if (PresentRoot() == assembly) {
-    return S_OK;  // the other two do not start at the context
+    return S_OK;  // the paths of the other two forms do not start at the context
   } else if (form == Form::Direct) {
     return KIVPrdRealPrivateServices::FindRightConnectorForContext(this, assembly,
                                                                    found.connector.Out());
@@ -656,12 +658,13 @@ HRESULT KIVPrdCtxInput::Store(const KIVIProduct_var& context, const StoredTarget
   const HRESULT result = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
   if (SUCCEEDED(result) && target.connector) {
     (void)Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, target.connector);
-    (void)SetObject(target.connector);  // which may be published there
+    // stores a path instead when the connector is published there
+    (void)SetObject(target.connector);
   } else if (SUCCEEDED(result) && !target.path.IsEmpty()) {
     (void)(form == Form::Published ? Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, target.path)
                                    : KIVIPLMVirtualLink_var(this)->SetFullPath(target.path));
   }
-  PrdFollowPath(this);  // which may lead to something only later
+  PrdFollowPath(this);  // the path may lead to a target only later
   if (FAILED(result)) return result;
   (void)LogModif(PdmInput);
   TellOutOfDate();

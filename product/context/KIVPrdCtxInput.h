@@ -33,12 +33,13 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     /// Sets `there` to this neighbour as `assembly` shows it; leaves it empty when the neighbour is
     /// deleted.
     void FindIn(const KIVIProduct_var& assembly);
-    /// False where the path breaks off above it.
+    /// False when the path breaks off above the neighbour.
     bool IsReached() const;
     /// The part of the path that comes after the product: a public name, or names that lead nowhere
     /// yet.
     KIVUnicodeString Rest() const;
-    /// The path waits at an assembly whose document is closed, `levels` above the neighbour.
+    /// The document of `assembly` is closed, and the neighbour lies `levels` below it. Makes the
+    /// path end at the assembly, where the input waits.
     void WaitAt(const KIVIProduct_var& assembly, int levels);
     /// The name under which the neighbour publishes the object today; empty when it publishes none.
     KIVUnicodeString PublicName() const;
@@ -47,14 +48,15 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     KIVUnicodeString path;    ///< As the input stores it.
     int depth = 0;            ///< How many names in it lead to the product.
     KIVIProduct_var product;  ///< The last one on the path, in the assembly around the context.
-    KIVISpecAttrAccess_var publication;        ///< Of the name in the path, until it is renamed.
+    KIVISpecAttrAccess_var publication;        ///< The one that the path names.
     KIVBaseUnknown_var connector;              ///< In the direct form, which has no path.
     std::optional<PrdConnectorTarget> target;  ///< Of that connector.
     KIVIProduct_var there;                     ///< What FindIn has found.
   };
   Neighbour FindNeighbour();
-  /// After a move, or in a copy as new: gives the input another context, and the neighbour as found
-  /// there. A product that only has the same name as the neighbour is never used.
+  /// The design was moved, or this input belongs to a part that was pasted as new. Gives the input
+  /// another context, and the neighbour that FindIn has found there. A product that only has the
+  /// same name as the neighbour is never used.
   void MoveTo(const KIVIProduct_var& context, const Neighbour& neighbour);
   /// The former context was deleted, and `context` stands in its place. Null when nothing does.
   void ReplaceContext(KIVIProduct* context);
@@ -101,7 +103,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
 
   PublicationPath FollowPublicationPath(KIVIProduct_var context);
   HRESULT InitPublished(const KIVIProduct_var& context, KIVBaseUnknown** object);
-  /// Notes where the published form leads, and leaves any other place.
+  /// Notes the publication to which the path leads, and unregisters the input from any other one.
   void LeadTo(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName, int depth);
   /// Registers with the target, unless the input is registered already.
   HRESULT Register();

@@ -295,7 +295,7 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
       (void)from.Swap(product);
       return;
     }
-    if (index == 0) (void)owner->AddContext(product, index);  // which else stays 0
+    if (index == 0) (void)owner->AddContext(product, index);  // on failure, `index` stays 0
     const PrdContextRepository to = contexts[index];
     if (!to || to == from || FAILED(to.Add(GetImpl()))) return;
     if (!from.HasInputs()) (void)contexts.Delete(from);

@@ -108,8 +108,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// Comes before each change of context or target: stops watching, leaves the target and records
   /// the change for undo.
   void BeginChange();
-  /// The target for FinishValuation, asked before BeginChange. Empty when the input has none, or
-  /// that is out of reach.
+  /// The present target; empty when the input has none, or when it is not loaded. Call it before
+  /// BeginChange, and pass the answer to FinishValuation.
   KIVBaseUnknown_var PresentTarget();
   /// Call it after each change of target. The first target counts as up to date; any other one puts
   /// the input out of date. Returns `resolved`, which tells whether the target can be reached.
@@ -117,7 +117,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// Unregisters from the target, or from the publisher at which the input waits.
   HRESULT SoftReset();
 
-  /// Registers with a publication (`initMode` 1) or leaves it. Doing either twice is fatal.
+  /// Registers with a publication (`initMode` 1) or leaves it. Registering or leaving twice is an
+  /// error of the caller.
   HRESULT ManageInverseLink(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName,
                             int depth, unsigned char initMode);
   /// Waits at `_Publisher`, which publishes no object under `_PublicName`. A publication that
@@ -143,8 +144,9 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   Mode _Mode = Mode::Unresolved;
   KIVIPrdObjectPublisher_var _Publisher;
   KIVUnicodeString _PublicName;
-  int _Depth = 0;          ///< The number of instance names in the path to the publisher.
-  PrdPathPlaces m_places;  ///< But for the publication with which `_Publisher` registers the input.
+  int _Depth = 0;  ///< The number of instance names in the path to the publisher.
+  /// Where the input is registered, except at the publication of `_Publisher`.
+  PrdPathPlaces m_places;
 
  private:
   HRESULT SetConnector(const KIVIProduct_var& context, const KIVIConnector_var& connector);

@@ -48,7 +48,8 @@ KIVIProduct_var NamesakeIn(KIVDocument* document, const KIVISpecObject_var& comp
   return found;
 }
 
-/// At any level. Asks upwards, since few assemblies lie above a design and much may lie below one.
+/// Whether the assembly contains the design, at any level. Searches upwards from the design, since
+/// few assemblies lie above it, and many products may lie below the assembly.
 bool IsPlacedBelow(const KIVISpecObject_var& design, const KIVIProduct_var& assembly) {
   std::unordered_set<KIVISpecObject_var> seen;
   std::vector<KIVISpecObject_var> next{design};
@@ -71,9 +72,9 @@ KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey*
   const KIVIProduct_var context = KIVSpecStructure::TargetOf(feature, key, 1);
   const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;
   if (!context || reference == context) return context;
-  // The component shows the design itself, another version of it, or an assembly around it. When it
-  // shows anything else, that has taken the place of the design, which has no context then.
-  // Versions of a design are told by their common origin.
+  // The component shows the design itself, another version of it, or an assembly around it. When
+  // the component shows any other product, that product has taken the place of the design, which
+  // has no context then. Versions of a design are recognized by their common origin.
   KIVDocument* const own = PrdDocumentOf(feature);
   KIVDocument* const other = PrdDocumentOf(reference);
   if (own == other) return context;

@@ -256,7 +256,7 @@ bool PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
       }
     } else if (former == product) {
       // The successor has the identity of the former component. The inputs still watch the moves of
-      // that one, and have to register again.
+      // the former component, and have to register again.
       for (const KIVPrdInputAdapter_var& input : context.Inputs()) PrdFollowPath(input);
     }
     for (const auto& [input, at, target] : pointers) {
@@ -267,7 +267,8 @@ bool PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
       const bool isThere = stays || PrdGetProductOfConnector(present) == neighbour;
       if (present && isThere) continue;
       const KIVIConnector_var connector = target.ConnectTo(neighbour);
-      if (connector) (void)inputs[input]->SetObject(connector);  // else it keeps its target
+      // without a connector, the input keeps its target
+      if (connector) (void)inputs[input]->SetObject(connector);
     }
   }
   for (const auto& [place, users] : m_users) {

@@ -13,9 +13,10 @@
 #include "product/model/PrdLasting.h"
 
 /// A component is replaced, or cut and pasted in its old place. Parts below it may have been
-/// designed there, in the context of their neighbours. This remembers these design contexts, and
-/// gives them to the component that comes. It does the same for objects that point directly at
-/// connectors there. PrdContextsElsewhere is for a paste in another place.
+/// designed there, in the context of their neighbours. This class remembers these design contexts,
+/// and makes the component that takes the place their context. It also gives the connectors of that
+/// component to objects that pointed directly at connectors of the former one. PrdContextsElsewhere
+/// is for a paste in another place.
 class PrdContextsAt {
  public:
   /// The references at and below some products that were designed in a context. Make one for all
@@ -59,7 +60,9 @@ class PrdContextsAt {
  protected:
   /// Where a product lies below the component.
   struct Place {
-    PrdLasting<KIVIProduct> father;       ///< Shows the component; empty within its reference.
+    /// Of the component, above the product. Empty when the product lies in the component's
+    /// reference itself.
+    PrdLasting<KIVIProduct> father;
     std::vector<KIVUnicodeString> names;  ///< From the component down.
     KIVIProduct_var inDocument;  ///< Tells the present names, when the component has a document.
 

@@ -115,7 +115,8 @@ bool IsPasted(const PrdNeighbour& neighbour, const PrdSuccessors& successors) {
   });
 }
 
-/// The neighbour as it is now. When it or an assembly above it was replaced, the successor.
+/// The neighbour as it is now. When the neighbour or an assembly above it was replaced, answers the
+/// successor.
 KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former) {
   KIVPrdCtxInput::Neighbour neighbour = former.seen;
   const PrdWayUp& way = former.wayUp;
@@ -135,7 +136,7 @@ KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former) {
 }
 
 /// The neighbour as the assembly around the pasted product shows it. When the neighbour was pasted
-/// too, the pasted one.
+/// too, answers the pasted one.
 KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former, const Standing& standing,
                                     const PrdSuccessors& successors) {
   KIVPrdCtxInput::Neighbour neighbour = PresentOf(former);
@@ -175,8 +176,8 @@ void PassOn(const std::vector<PrdNeighbour>& neighbours, const KIVIProduct_var& 
   PrdRedrawInstances(designed);
 }
 
-/// Whether the design uses these neighbours already. So it is when the user pastes a part back into
-/// its father, unless the part was pasted elsewhere meanwhile or a neighbour was renamed.
+/// Whether the design uses these neighbours already. This is so when the user pastes a part back
+/// into its father, unless the part was pasted elsewhere meanwhile or a neighbour was renamed.
 bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNeighbour>& neighbours,
                     const Standing& standing, const PrdSuccessors& successors) {
   const auto isOn = [&](const KIVPrdCtxInput_var& input, const PrdNeighbour& former) {
@@ -198,7 +199,7 @@ bool LeadsTo(const PrdContextRepository& design, _SEQUENCE_octet place) {
   return equal;
 }
 
-/// For a paste into another assembly. That can only show neighbours that were pasted too.
+/// For a paste into another assembly, which can only show neighbours that were pasted too.
 Standing FindStandingAmong(const PrdSuccessors& successors,
                            const std::vector<PrdNeighbour>& neighbours,
                            const KIVIProduct_var& successor) {
@@ -298,8 +299,9 @@ void PrdContextsElsewhere::PasteElsewhere(const KIVIProduct_var& successor,
         former.isInstance ? standing.context->GetReferenceProduct() : original;
     const PrdContextRepository design = PrdContextList(designed)[former.index];
     if (!design) continue;
-    // The original keeps its context, also when documents were closed meanwhile. But the context
-    // may have been pasted too, as an assembly further below shows it.
+    // The original keeps its context, also when documents were closed meanwhile. But when
+    // `standing.context` is a copy of this context, the design gets the copy: it lies in the
+    // assembly that also shows the neighbours.
     const KIVIProduct_var own = design.Context();
     const bool isOriginal = designed == original || (own && own->GetReferenceProduct() == designed);
     const bool isThere =

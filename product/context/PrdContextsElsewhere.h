@@ -6,8 +6,9 @@
 /// A product on the way from a neighbour up to the top of its assembly.
 struct PrdLevel {
   KIVIProduct_var product;
-  PrdLasting<KIVIProduct> component;  ///< That is stored for it; for the top, the top itself.
-  KIVUnicodeString name;              ///< When the component was copied.
+  /// The stored one that `product` shows; for the top, the top itself.
+  PrdLasting<KIVIProduct> component;
+  KIVUnicodeString name;  ///< The instance name when the user copied.
 };
 /// A product and all its fathers.
 using PrdWayUp = std::vector<PrdLevel>;
@@ -36,8 +37,8 @@ class PrdContextsElsewhere : public PrdContextsAt {
 
   /// Call it after everything that was copied together is pasted. `successor` becomes the context
   /// of its design, in the smallest assembly that shows both the successor and the neighbours. So
-  /// it keeps its neighbours when the original is deleted. A neighbour that was pasted too is
-  /// replaced by the pasted one.
+  /// the design keeps its neighbours when the original is deleted. A neighbour that was pasted too
+  /// is replaced by the pasted one.
   void PasteElsewhere(const KIVIProduct_var& successor, const PrdSuccessors& successors) const;
 
  private:
@@ -57,8 +58,8 @@ class PrdContextsElsewhere : public PrdContextsAt {
   std::vector<Surroundings> m_surroundings;
   PrdWayUp m_shownLevels;  ///< The fathers of the component as the user has selected it.
   bool m_isCut;
-  /// KIVSpecCountReplays at the last PutBack. Until the next undo, the successor counts as being
-  /// there, even if its assembly is closed.
+  /// KIVSpecCountReplays at the last PutBack. Until the next undo, the successor counts as lying in
+  /// its father, even if that assembly is closed.
   std::optional<std::uint64_t> m_putBackAt;
 };
 

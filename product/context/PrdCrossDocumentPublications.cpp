@@ -43,7 +43,7 @@ class KIVEPrdXDLPublication final : public KIVIXDLPublication {
   KIV_CLASS(KIVEPrdXDLPublication)
 
  public:
-  /// In place of a connector, the object behind it.
+  /// For a published connector, answers the connector's target.
   HRESULT GetPublishedObject(KIVBaseUnknown** object) override {
     if (!object) return E_INVALIDARG;
     auto published = KIVBaseUnknown_var::Adopt(KIVIPrdPublication_var(this)->GetObject());
@@ -90,7 +90,7 @@ class KIVEPrdXDLRefRefPubAsStrategyLink final : public KIVIXDLStrategyLink {
   KIV_CLASS(KIVEPrdXDLRefRefPubAsStrategyLink)
 
  public:
-  /// The last object is what the steps lead to.
+  /// The steps lead to the last one of `objects`.
   HRESULT GetPublicationSteps(KIVListPtrKIVITechnoLinkable** steps,
                               KIVListValKIVBaseUnknown_var* objects) override {
     if (!steps || !objects) return E_INVALIDARG;

@@ -92,7 +92,8 @@ HRESULT KIVEPrdVCtorsMngr::RemoveVirtualConnectors() {
 HRESULT KIVEPrdVCtorsMngr::ManageCBModifGeo(int mode) {
   constexpr int kStop = 1, kStart = 2;
   if (m_connectors.IsEmpty() || mode < 1 || mode > (kStop | kStart)) return E_INVALIDARG;
-  const KIVListValKIVPrdVConnector_var connectors = m_connectors;  // the users are warned meanwhile
+  // a user that is warned may change m_connectors
+  const KIVListValKIVPrdVConnector_var connectors = m_connectors;
   HRESULT result = S_OK;
   for (int position = connectors.Size(); position >= 1; --position) {
     if (mode & kStop) connectors[position]->RemoveCBModifGeo();
@@ -153,10 +154,12 @@ HRESULT KIVEPrdVCtorsMngr::RenameVirtualConnector(KIVPrdVConnector* connector,
 
 HRESULT KIVEPrdVCtorsMngr::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentRemoved) {
-    const KIVListValKIVPrdVConnector_var connectors = m_connectors;  // the users leave meanwhile
+    // a user that unregisters may change m_connectors
+    const KIVListValKIVPrdVConnector_var connectors = m_connectors;
     for (const KIVPrdVConnector_var& connector : connectors) PrdFollowPathsAtReplayed(connector);
   }
-  if (to == KIVComponentGone) (void)RemoveVirtualConnectors();  // each of them holds the product
+  // each connector holds a reference to the product
+  if (to == KIVComponentGone) (void)RemoveVirtualConnectors();
   return KIVPrdStep::ChangeComponentState(from, to, context);
 }
 

@@ -57,8 +57,8 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
 
  protected:
   /// Does one of four things: answers the last result; stores the present stamp of the geometry;
-  /// compares the stored stamps with it; marks them all. Once there is a result, only storing does
-  /// more than answer that.
+  /// compares the stored stamps with it; marks them all. Once there is a result, all but storing
+  /// only answer the result.
   HRESULT SynchroGeo(KIVPrsSynchroOperation operation, KIVPrsGeoSynchroState& answer);
 
   /// Marks every stored stamp as out of step, except during an undo or redo.
@@ -72,7 +72,7 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   void CheckAfresh(KIVPrsSynchroOperation operation);
   void ForgetAfterReplay();
   void MarkStamp();
-  /// 0 for none.
+  /// 0 when `pointed` is no geometry.
   int StampOf(KIVILinkableObject* pointed);
 
   bool m_isGeometryAvailable = true;

@@ -112,7 +112,7 @@ HRESULT KIVPrdVConnector::ResolveTarget() {
 
   // The subscription was to a target that has been unloaded since.
   SetTarget(found);
-  if (wasWatching && m_target) (void)Subscribe();  // some raise no events
+  if (wasWatching && m_target) (void)Subscribe();  // fails for a target without events
   (void)KIVIPrdGeoSynchronize_var(this)->ManageSynchronizationWhenBroken(m_target);
   return m_target ? S_OK : E_FAIL;
 }
@@ -138,7 +138,7 @@ bool KIVPrdVConnector::IsInDesignMode() const {
 
 KIVILinkableObject_var KIVPrdVConnector::GiveReferenceObject() {
   if (!IsAlive() || !IsInDesignMode() || FAILED(ResolveTarget()) || m_isTargetLost) return nullptr;
-  if (!IsWatchful()) (void)Subscribe();  // some targets raise no events
+  if (!IsWatchful()) (void)Subscribe();  // fails for a target without events
   return m_target;
 }
 
@@ -156,7 +156,7 @@ KIVListValKIVBaseUnknown_var KIVPrdVConnector::Evaluate(const char* interfaceNam
 }
 
 void KIVPrdVConnector::SetConnectorElement(const KIVILinkableObject_var& element) {
-  const KIVPrdVConnector_var keptAlive(this);  // the manager may let go of it
+  const KIVPrdVConnector_var keptAlive(this);  // the manager may release this connector
   RemoveCBModifGeo();
   SetTarget(nullptr);
   if (!element) return;

@@ -13,9 +13,9 @@
 KIV_DECLARE(KIVPrdVConnector)
 
 /// Represents geometry, a parameter or the product itself inside a product, also while that target
-/// is not loaded. Its name is the path from the product to the target. It follows the path again
-/// whenever the target is missing, and tells the links that end here when the target changes.
-/// KIVEPrdVCtorsMngr makes and keeps it; it is never stored.
+/// is not loaded. Its name is the path from the product to the target. The connector follows the
+/// path again whenever the target is missing, and tells the links that end here when the target
+/// changes. KIVEPrdVCtorsMngr makes and keeps it; it is never stored.
 class KIVPrdVConnector final : public KIVIConnector,
                                public KIVICstChanged,
                                public KIVIPrdGhost,

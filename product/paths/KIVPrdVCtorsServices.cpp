@@ -13,9 +13,9 @@
 
 namespace {
 
-/// The manager of the product's virtual connectors. Empty when the product never had one, as is
-/// mostly so. These functions run for whole structures, and must not make a manager on each
-/// product.
+/// The manager of the product's virtual connectors. Empty for most products, which never had a
+/// virtual connector. The functions of this source run for whole structures, and must not make a
+/// manager on each product.
 KIVIPrdVCtorsMngr_var ManagerOf(KIVIProduct* product) {
   return KIVIPrdVCtorsMngr_var::Existing(product);
 }

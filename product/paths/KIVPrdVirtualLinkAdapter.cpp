@@ -114,7 +114,8 @@ HRESULT KIVPrdVirtualLinkAdapter::SetFullPath(const KIVUnicodeString& path) {
   return StorePath(PointingKey(), relay ? PrdStepsMeantToday(relay, path) : path);
 }
 
-/// The next rename may come before anybody resolves the link, also after an undo.
+/// Stores the path, and registers the link with the new connector at once, also after an undo. If
+/// the link registered only when somebody asks for its target, it would miss a rename before that.
 HRESULT KIVPrdVirtualLinkAdapter::StorePath(KIVISpecAttrKey* key, const KIVUnicodeString& path) {
   const HRESULT result = KIVISpecAttrTechno_var(this)->SetPath(key, path);
   if (FAILED(result)) return result;
@@ -178,7 +179,8 @@ HRESULT KIVPrdVirtualLinkAdapter::ReplaceConnectorSubPath(const KIVUnicodeString
   if (firstName) {
     changed = WithFirstName(path, newText);
   } else if (position != 0) {
-    // Counted behind "TimeStamp" and "CtorToProd".
+    // `position` counts the instances behind two steps, "TimeStamp" and "CtorToProd". This path may
+    // begin with fewer.
     const int level = position + 2 - PrdInstanceSteps(path).before;
     changed = PrdWithInstanceStep(path, level, newText);
   } else {

@@ -16,8 +16,8 @@ KIV_DECLARE(KIVPrdVirtualLinkAdapter)
 /// Base of the features that keep a virtual link in one of their attributes. A derived class is
 /// tied to the interfaces it answers. Keys are borrowed.
 ///
-/// Resolving the path enters the link among the inverse links of its virtual connector. It leaves
-/// them when its path changes, in whichever way, and when it is removed or unloaded.
+/// Resolving the path enters the link among the inverse links of its virtual connector. The link
+/// leaves them when its path changes, also by an undo, and when the link is removed or unloaded.
 class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLink {
   KIV_CLASS(KIVPrdVirtualLinkAdapter)
 
@@ -66,7 +66,7 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   HRESULT SetPointingAttributeValue(KIVISpecAttrKey* key, const KIVUnicodeString& path,
                                     KIVIProduct* relay);
 
-  /// Comes with each change of the path or of the state.
+  /// Unregisters the link from its connector. Called at each change of the path or of the state.
   virtual void LeaveConnector();
 
  private:

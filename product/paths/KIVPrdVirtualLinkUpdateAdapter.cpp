@@ -45,15 +45,16 @@ class KIVPrdVirtualLinkUpdateAdapter final : public KIVIVirtualLinkUpdate {
     }
     const KIVISpecUpdate_var target(connector);
     const int stamp = target ? target->GetUpdateStamp() : 0;
-    // The link has had nothing to update yet, and keeps its stamp, which will show later changes of
-    // the target. Otherwise the link has to be updated again once its target is loaded.
+    // The target has no stamp, and the link was not out of date. So the link keeps its stamp, which
+    // will show later changes of the target. Otherwise the link has to be updated again once its
+    // target is loaded.
     if (stamp == kNoStamp && KIVISpecUpdate_var(this)->IsUpToDate(nullptr)) return S_OK;
     KIVUnicodeString text;
     text.BuildFromNum(stamp, "%d");
     const HRESULT result = link->ReplaceConnectorSubPath("", text, /*firstName=*/1, 0);
     const KIVIDatedInverseLinks_var pointing(connector);
     if (FAILED(result) || !pointing) return result;
-    const KIVSpecUpkeepScope noUndoStep;  // a new stamp is written, and makes one
+    const KIVSpecUpkeepScope noUndoStep;  // only the write of a new stamp above makes one
     PrdFollowPathAfterUndo(this);
     return pointing->SetStamp(KIVBaseUnknown_var(this), stamp);
   }

@@ -39,7 +39,7 @@ PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps&
 HRESULT PrdInstancesBetween(const KIVIProduct_var& context, const KIVIProduct_var& target,
                             KIVListValKIVBaseUnknown_var& instances);
 
-/// Appends the step that the object is for a step interface, with a reference.
+/// Asks the object for its step of the kind `iid`, and appends it with a reference.
 HRESULT PrdAppendStep(const KIVBaseUnknown* object, const GUID& iid,
                       KIVListPtrKIVITechnoLinkable& steps);
 

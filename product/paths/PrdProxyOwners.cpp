@@ -63,7 +63,8 @@ class KIVEPubObjectCacheAccess final : public KIVIObjectCacheAccess {
     if (!publication->HasValue(kPrdKeys.PUBLISHING_ToProxy)) return S_FALSE;
     const KIVBaseUnknown_var kept = publication->GetObject(kPrdKeys.PUBLISHING_ToProxy);
     if (!kept) return E_FAIL;
-    if (!kept->Answers<KIVIProxyObject>()) return S_FALSE;  // a parameter beside it needs none
+    // a parameter in the same document needs no proxy
+    if (!kept->Answers<KIVIProxyObject>()) return S_FALSE;
     proxy = kept;
     return S_OK;
   }
