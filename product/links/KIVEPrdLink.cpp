@@ -135,7 +135,8 @@ PRDLinkType KIVEPrdLink::GetLinkType() {
   return m_type;
 }
 
-/// A refused target leaves the link as it was.
+/// Stores the path that `write` makes, and points the link at its end. When this fails, the link
+/// keeps its former target.
 HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type,
                                const KIVISpecObject_var& product,
                                const std::function<void(int depth)>& pointAt) {
@@ -351,7 +352,7 @@ HRESULT KIVEPrdLink::GetPointedObject(KIVILinkableObject*& object, KIVIProduct*&
   return object && !published->Answers<KIVIConnector>() ? S_OK : E_FAIL;
 }
 
-// The cache, and the link's place on the pointed side
+// The cache, and the registration with the target
 
 void KIVEPrdLink::PointAtProduct(const KIVIProduct_var& product, int depth) {
   m_product = product;
@@ -396,7 +397,7 @@ void KIVEPrdLink::RemoveInverseLinks() {
       publisher->RemovePointingObject(GetImpl(), m_publication->GetName());
     }
   } else if (const auto removed = KIVIPrdInverseLink_var::Existing(m_publication)) {
-    removed->RemoveInverseLink(GetImpl());  // an undo may bring it back
+    removed->RemoveInverseLink(GetImpl());  // an undo may restore the publication
   }
   m_places.Leave(GetImpl());
 }

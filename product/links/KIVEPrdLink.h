@@ -19,8 +19,8 @@ KIV_DECLARE(KIVISpecAttrKey)
 inline const KIVUnicodeString kPrdLinkPath = "_TechnoPath";
 
 /// A product link. Its path and the stamps of its last update are stored. The target is remembered
-/// for the session. During that time the link is registered with the target, and is told when it is
-/// renamed, replaced or removed.
+/// for the session. During that time the link is registered with the target, and is told when the
+/// target is renamed, replaced or removed.
 ///
 /// KIVEPrdLink.cpp sets and resolves; KIVEPrdLinkImpacts.cpp has update, events and undo.
 class KIVEPrdLink : public KIVPrdRelayUserUpdate,
@@ -141,5 +141,5 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   KIVILinkableObject_var m_object;
   KIVIPrdPublication_var m_publication;
 
-  PrdPathPlaces m_places;  // But for m_publication, whose publisher registers the link.
+  PrdPathPlaces m_places;  // Where the link is registered, except at m_publication.
 };

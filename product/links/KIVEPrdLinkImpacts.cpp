@@ -67,7 +67,7 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
   const Walk walk(*this);
   if (!walk.pointed) return walk.result;
   walk.ListInstances(modifiers);
-  // otherwise the path leads to geometry in a shape
+  // With two other steps or more, the path leads to geometry in a shape, and `target` stays empty.
   if (walk.CountOtherSteps() < 2) target = walk.pointed;
   if (const KIVIPrdPublication_var publication = target) {
     target = PrdPublicationToWatch(PrdPublisherOf(publication), PrdPublicNameOf(publication));
@@ -86,8 +86,9 @@ void KIVEPrdLink::ForwardConnectorEvent(const std::function<void(KIVICstChanged&
     tell(*cst.Get());
   }
 
-  // The connector is removed. The link registers where its path leads now, since it would miss the
-  // next rename otherwise. A virtual link that has reached its connector stays registered there.
+  // FlushCache has unregistered the link. It registers where its path leads now, since it would
+  // miss the next rename otherwise. A virtual link that has reached its connector is still
+  // registered there.
   if (IsNull() || (GetLinkType() == PRDLinkVirtualConnector && !wasWaiting)) return;
   const KIVNoLoadScope noLoad;
   ResolveByType();
@@ -184,7 +185,7 @@ void KIVEPrdLink::FollowPath() {
   ResolveByType();
 }
 
-/// Has the link stand among the inverse links of its target.
+/// Finds the target, which registers the link with it.
 void KIVEPrdLink::ResolveByType() {
   KIVILinkableObject_var object;
   KIVIProduct_var product;
@@ -211,11 +212,11 @@ HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context)
 }
 
 void KIVEPrdLink::RecordLinkChange() {
-  const KIVSpecUpkeepScope noUndoStep;  // for a look; a new path is written, and makes one
+  const KIVSpecUpkeepScope noUndoStep;  // finding a target makes none; the write of a new path does
   PrdFollowPathAfterUndo(this);
 }
 
-/// For a path that has changed.
+/// Call it when the path has changed. Forgets the former target, and unregisters the link from it.
 void KIVEPrdLink::Forget() {
   FlushCache();
   LeaveVirtualConnector();

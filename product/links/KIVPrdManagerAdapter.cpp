@@ -41,7 +41,7 @@ void SynchronizeInstances(KIVISpecObject* feature, KIVISpecAttrKey* key, KIVISpe
                                         1);
 }
 
-/// Deletes the extension features of a value; how many.
+/// Deletes the extension features of a value, and answers their number.
 int RemoveExtensions(KIVBaseUnknown* value) {
   const Objects extensions = PrdListExtensions(value, IID_LifeCycleObject);
   for (const LifeCycleObject_var extension : extensions) extension->remove(0);

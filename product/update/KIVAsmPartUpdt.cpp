@@ -92,8 +92,8 @@ struct ShapesOutcome {
   std::optional<int> abort;  ///< The update of the reference ends at once, with this result.
 };
 
-// Takes a copy of the list, since updating a shape can change the inputs. A shape that is too deep
-// stays out of date, and so does the reference.
+// Takes a copy of the list, since updating a shape can change the inputs. When the setting
+// "UpdDepth" excludes shapes, a shape stays out of date, and so does the reference.
 ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVIProduct_var& product,
                            const KIVBaseUnknown_var& domain) {
   ShapesOutcome outcome;
@@ -132,8 +132,9 @@ void UpdateAnnotationSets(const KIVISpecAttrAccess_var& product) {
 
 }  // namespace
 
-/// A product as a feature: how it is instantiated, removed, synchronized and updated. Every walk
-/// asks for it, so it holds no data; the inputs of the update are in KIVPrdUpdateInputs.
+/// A product as a feature: how it is instantiated, removed, synchronized and updated. Walks through
+/// an assembly ask each product for it, so this class holds no data; the inputs of the update are
+/// in KIVPrdUpdateInputs.
 class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize {
   KIV_CLASS(KIVAsmPartUpdt)
 
@@ -205,7 +206,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
 
     if (const KIVISpecObject_var reference = inputs.Reference()) {
       if (!UpdateDepth::IsDeep()) {
-        if (!reference->IsUpToDate()) return 0;  // and stays out of date with it
+        if (!reference->IsUpToDate()) return 0;  // this instance stays out of date too
       } else if (inputs.IsFollowing() && !reference->IsUpToDate(domain)) {
         if (const int result = reference->Update(domain)) return result;
       }

@@ -107,8 +107,8 @@ void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
   InitiateModelForIsUpToDate();
   if (!wasFollowing || m_isFollowing) return;
 
-  // Either a product or its father goes out of date with its reference. Now it may be the father,
-  // which has to find out again.
+  // This product no longer goes out of date with its reference. Its father may now have to go out
+  // of date with the father's own reference, so the father finds its inputs again.
   if (const auto father = KIVAsmPartUpdtCalls_var::Existing(iProd->GetFatherProduct())) {
     father->ReinitModelForIsUpToDate();
   }

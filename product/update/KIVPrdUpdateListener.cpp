@@ -230,7 +230,7 @@ void KIVPrdUpdateListener::OnEditorActivated(KIVFrmEditor* editor) {
 }
 
 void KIVPrdUpdateListener::OnEditorDeactivated(KIVFrmEditor* editor) {
-  // The next one may be current already.
+  // The next editor may be current already.
   if (m_editor.Get() != editor && KIVFrmEditor::GetCurrentEditor()) return;
   if (m_editor.Get() == editor) Watch(nullptr);
   MoveUpdateLinksTo(nullptr);

@@ -14,7 +14,7 @@ KIVPrdUpdatePrecedenceGraph::KIVPrdUpdatePrecedenceGraph(KIVPrdUpdateAncestry an
   };
 
   positionOf(root);
-  for (int node = 0; node < int(m_nodes.size()); ++node) {  // grows meanwhile
+  for (int node = 0; node < int(m_nodes.size()); ++node) {  // m_nodes grows meanwhile
     KIVListValKIVBaseUnknown_var ancestors;
     ancestry(m_nodes[node].object, ancestors);
     for (const KIVBaseUnknown_var& ancestor : ancestors) {

@@ -45,7 +45,7 @@ class KIVPrdUpdateProvider final : public KIVIUpdateProvider {
     return 0;
   }
 
-  // The question alone makes a publication find its inputs.
+  // Asks each publication only because that makes the publication find its inputs.
   unsigned char IsUpToDate(const KIVISpecObject_var& worker,
                            const KIVBaseUnknown_var& domain) override {
     ForEachPublication(worker, [&](auto& publication) { publication->IsUpToDate(domain); });

@@ -77,14 +77,14 @@ class LinkCollector {
   std::unordered_set<KIVIProduct_var> m_entered;
 };
 
-/// False for what is no feature.
+/// Makes the instances of the reference go out of date with it. False when there is no reference.
 bool PrdLinkAllInstances(const KIVISpecObject_var& reference) {
   if (!reference) return false;
-  std::optional<bool> isUpToDate;  // found for the first that follows
+  std::optional<bool> isUpToDate;  // found when the first instance needs it
   using Entry = std::pair<const KIVIProduct_var, bool>;
   std::unordered_map<KIVIProduct_var, bool, std::hash<KIVIProduct_var>, std::equal_to<>,
                      KIVSlabAllocator<Entry>>
-      isSoft;  // a father may have thousands of them
+      isSoft;  // found once for each father, which may have thousands of instances
   PrdForEachInstanceInUse(reference, [&](const KIVIProduct_var& instance) {
     const KIVIProduct_var father = instance ? instance->GetFatherProduct() : nullptr;
     if (!father) return;
