@@ -14,7 +14,7 @@ class KIVIAsmBom : public virtual KIVBaseUnknown {
   virtual int ConvertToTxt() = 0;
   virtual int ConvertToHtml() = 0;
 
-  /// For the next PrintBom alone: a later one writes lines again.
+  /// Holds for the next PrintBom only. After that, PrintBom writes lines of text again.
   virtual int ConvertToXls() = 0;
 
   /// Lists the products of `selection`, or this product when it is null. BomComputed, or

@@ -23,6 +23,6 @@ class KIVICstChanged : public virtual KIVBaseUnknown {
   /// `product`, on the way to the connector, has become rigid again.
   virtual void OnRigidState(KIVIConnector* connector, KIVIProduct* product) = 0;
 
-  /// The connector has to be looked at afresh.
+  /// Read the connector again: anything about it may have changed.
   virtual void OnInit(KIVIConnector* connector) = 0;
 };

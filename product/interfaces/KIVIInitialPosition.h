@@ -13,10 +13,10 @@ class KIVIInitialPosition : public virtual KIVBaseUnknown {
   /// E_FAIL, and the output untouched, when none is stored.
   virtual HRESULT Retrieve(double* coefficients12) = 0;
 
-  /// 1 while one is stored.
+  /// 1 while a position is stored.
   virtual HRESULT HasMoved(int& moved) = 0;
 
-  /// E_FAIL when none is.
+  /// E_FAIL when no position is stored.
   virtual HRESULT Delete() = 0;
 
   /// Always E_FAIL.

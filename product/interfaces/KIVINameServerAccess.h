@@ -3,7 +3,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// The name servers that a product's own names stand in. Each result carries a reference.
+/// The name servers that hold a product's own names. Each result carries a reference.
 KIV_INTERFACE(KIVINameServerAccess, "")
 class KIVINameServerAccess : public virtual KIVBaseUnknown {
  public:

@@ -31,7 +31,7 @@ class KIVIPrdCCPProvider : public virtual KIVBaseUnknown {
   virtual HRESULT ExtractApplicativeData(const KIVFormat* format, const KIVBaseUnknown* object,
                                          int unused) = 0;
 
-  /// Notes what stands for `source` at a stage.
+  /// Notes that `clone` stands for `source` at this stage.
   virtual HRESULT SetClone(const KIVFormat* format, const KIVBaseUnknown* source,
                            const KIVBaseUnknown* clone, StepEnum step) = 0;
 

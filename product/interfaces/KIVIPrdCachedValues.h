@@ -10,7 +10,8 @@ class KIVPrdParmsCachedValues;
 KIV_INTERFACE(KIVIPrdCachedValues, "")
 class KIVIPrdCachedValues : public virtual KIVBaseUnknown {
  public:
-  /// S_FALSE when the name is there: the old value stays. E_INVALIDARG for a null value.
+  /// S_FALSE when there is a value of this name already, which stays. E_INVALIDARG for a null
+  /// value.
   virtual HRESULT Add(const KIVUnicodeString& name, KIVIValue* value, int flag) = 0;
 
   virtual HRESULT GetCount(int& count) = 0;

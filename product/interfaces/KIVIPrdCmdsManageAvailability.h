@@ -15,7 +15,7 @@ class KIVIPrdCmdsManageAvailability : public virtual KIVBaseUnknown {
   ///   "MultiRep"        are all shapes of this product shown at once, also simplified ones?
   ///   "MultiRep_Shape"  the same for a part
   ///
-  /// So who forbids nothing answers S_FALSE to the last two, and to names that it does not know.
+  /// So an object that forbids nothing answers S_FALSE to the last two, and to unknown names.
   virtual HRESULT IsCommandAvailable(const KIVUnicodeString& command) = 0;
   virtual HRESULT Reserved1() = 0;
   /// Asked before "Rename", "Position", "DescriptionInst" (the description of an instance),

@@ -10,8 +10,9 @@ KIV_DECLARE(KIVISpecObject)
 KIV_INTERFACE(KIVIPrdDiscipline, "")
 class KIVIPrdDiscipline : public virtual KIVBaseUnknown {
  public:
-  /// `shape` is what the connection serves, such as a constraint: KIVICstChanged tells it of the
-  /// ends. It and `model` may be empty. An empty handle on failure.
+  /// `shape` is the feature that the connection serves, such as a constraint. When something
+  /// happens to an end of the connection, `shape` is told through KIVICstChanged. `shape` and
+  /// `model` may be empty. An empty handle on failure.
   virtual KIVIConnection_var CreateConnection(const KIVUnicodeString& name,
                                               const KIVISpecObject_var& shape,
                                               const KIVISpecObject_var& model) = 0;

@@ -19,7 +19,7 @@ class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
   /// Call it when the geometry was removed (null) or is found again. Always E_FAIL.
   virtual HRESULT ManageSynchronizationWhenBroken(KIVILinkableObject* pointed) = 0;
 
-  /// Has the next question check again.
+  /// After this, the next call of IsSynchronized checks again.
   virtual void UnsetSynchronizationStatus(unsigned char geometryAvailable, int mode) = 0;
 
   /// False while the status is being unset for geometry that cannot be reached.

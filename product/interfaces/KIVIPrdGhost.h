@@ -5,8 +5,8 @@
 /// Switches a component off without removing it. An inactive component, and all below it, is left
 /// out of views, lists of children and updates. A connector follows its product.
 ///
-/// The state is kept in the component's own assembly. Switched off inside one instance of that, a
-/// component is off in all of them.
+/// The state is kept in the component's own assembly. A component that is switched off inside one
+/// instance of this assembly is off in all instances.
 KIV_INTERFACE(KIVIPrdGhost, "{66A34F4E-21EB-11D5-A3B7-00D0B7668DB6}")
 class KIVIPrdGhost : public virtual KIVBaseUnknown {
  public:

@@ -13,13 +13,14 @@ class KIVIPrdInverseLink : public virtual KIVBaseUnknown {
   /// `depth`: how many levels the pointing object's path descends to get here. Null is ignored.
   virtual void AddInverseLink(KIVBaseUnknown* pointing, int depth) = 0;
 
-  /// The position from 1, on a product of the last entry; 0 when absent.
+  /// The position of the object, from 1 (on a product, that of its last entry); 0 when the object
+  /// is not in the list.
   virtual int FindInverseLink(KIVBaseUnknown* pointing) = 0;
 
   /// A new list in order of addition; null when there are none.
   virtual KIVListValKIVBaseUnknown_var* GetInverseLinks() = 0;
 
-  /// On a product the temporary ones go too.
+  /// On a product, this also removes the objects of KIVIPrdTempoInverseLink.
   virtual HRESULT RemoveAllInverseLinks() = 0;
 
   /// Removes every entry of the object.

@@ -37,7 +37,7 @@ class KIVIPrdLink : public virtual KIVBaseUnknown {
   /// published object. The object may be set even with E_FAIL.
   virtual HRESULT GetPointedObject(KIVILinkableObject*& object, KIVIProduct*& product) = 0;
 
-  /// Fails when the link does not point at a publication, or that is out of reach.
+  /// Fails when the link does not point at a publication, or when the publication is not loaded.
   virtual HRESULT GetPublisher(KIVIPrdObjectPublisher*& publisher,
                                KIVUnicodeString& publicName) = 0;
 

@@ -16,16 +16,16 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
  public:
   /// Makes a publication. It takes a connector, a face or a parameter of this product or below it
   /// (a face there as the path by which it was picked), a publication of a component, or null for a
-  /// name without a target. 0 when the name is bad or taken. It is 0 too for what cannot be
-  /// published: the publication is then there, without a target. KIVError::KIVGetLastError(E_FAIL)
+  /// name without a target. 0 when the name is bad or taken. Also 0 for an object that cannot be
+  /// published: the publication then exists without a target. KIVError::KIVGetLastError(E_FAIL)
   /// tells the reason of a 0.
   ///
-  /// KIVIPrdAppFactory::ListInverseLinks tells who follows a publication.
+  /// KIVIPrdAppFactory::ListInverseLinks lists the objects that point at a publication.
   virtual int Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) = 0;
 
   virtual int Unpublish(const KIVUnicodeString& name) = 0;
 
-  /// The object at the end, lower publications followed; with a reference, or null.
+  /// The published object, with a reference; null when there is none. Follows lower publications.
   virtual KIVBaseUnknown* GetPublishedObject(const KIVUnicodeString& name) = 0;
 
   /// The direct target of a publication. Returns 0 for none, 1 for an object, and 2 for a

@@ -29,7 +29,8 @@ class KIVIPrdTechnoLinksObject : public virtual KIVBaseUnknown {
   virtual HRESULT AddToInverseLinks(const KIVBaseUnknown_var& pointing,
                                     const KIVBaseUnknown_var& pointed, int depth) = 0;
 
-  /// Has the object looked after at the end of the transaction. E_FAIL also when it worked.
+  /// Makes the object look for its target again at the end of the transaction. Always E_FAIL, also
+  /// when this has worked.
   virtual HRESULT QueueWarnOrDelete(const KIVBaseUnknown_var& pointing) = 0;
 
   virtual HRESULT GetStepsToGeometry(KIVBaseUnknown* context, KIVBaseUnknown* target,

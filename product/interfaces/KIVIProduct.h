@@ -164,7 +164,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// name.
   virtual HRESULT SetPrdInstanceName(const KIVUnicodeString& name) = 0;
 
-  /// That of the reference.
+  /// The part number of the reference.
   virtual KIVUnicodeString GetPartNumber() = 0;
 
   /// Renames the reference, also when called on an instance. An empty text changes nothing.

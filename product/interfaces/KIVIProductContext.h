@@ -13,7 +13,7 @@ class KIVIProductContext : public virtual KIVBaseUnknown {
   virtual void SetWorkMode(workMode mode = KIVIProductContext_defaultWorkMode(),
                            unsigned char unused = 0) = 0;
 
-  /// Goes by the least loaded component; always design while the shape cache is off.
+  /// The mode of the least loaded component; always design while the shape cache is off.
   virtual workMode GetWorkMode() = 0;
 
   /// Has no effect.

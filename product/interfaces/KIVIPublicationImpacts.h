@@ -7,8 +7,8 @@
 KIV_INTERFACE(KIVIPublicationImpacts, "")
 class KIVIPublicationImpacts : public virtual KIVBaseUnknown {
  public:
-  /// The target goes or has changed: the object deals with it at the end of the transaction. The
-  /// argument is not read.
+  /// The target is being removed, or has changed. At the end of the transaction, the object looks
+  /// for its target again. The argument is not read.
   virtual void WarnOrDelete(KIVBaseUnknown* target) = 0;
 
   /// The path element at `level` (from 1, ".." not counted) takes the product's instance name.

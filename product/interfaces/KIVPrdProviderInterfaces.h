@@ -1,7 +1,7 @@
 #pragma once
 
 // How applications take part in the tree and in edits. A provider is registered in a document's
-// KIVIProviders; the last two interfaces are asked of the objects told.
+// KIVIProviders; the last two interfaces are answered by other objects, which their comments name.
 
 #include "platform/system/KIVBaseUnknown.h"
 

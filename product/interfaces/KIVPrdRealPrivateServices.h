@@ -57,7 +57,7 @@ class KIVPrdRealPrivateServices {
   /// Redraws the tree nodes of the feature and of its instances.
   static HRESULT RedrawMyInstances(const KIVISpecObject_var& feature);
 
-  /// That of the product's document, or null; borrowed.
+  /// The editor of the product's document (borrowed), or null.
   static KIVFrmEditor* GetAssociatedEditor(const KIVIProduct_var& product);
 
   /// The virtual representations of all products in session. The records last until the next call.

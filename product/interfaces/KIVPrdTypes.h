@@ -174,7 +174,7 @@ enum KIVPrsVirtualLinkState {
 /// Whether the geometry has changed since a link has seen it last.
 enum KIVPrsGeoSynchroState { PrsGeoNotComputed = 0, PrsGeoNotInStep = 1, PrsGeoInStep = 2 };
 
-/// The last result of KIVGeoSynchronizeAdapter. Callers get other numbers.
+/// The last result of KIVGeoSynchronizeAdapter. Callers get a KIVPrsGeoSynchroState instead.
 enum KIVPrsGeoInternalState {
   PrsGeoNotChecked = 0,
   PrsGeoSame = 1,

@@ -14,14 +14,16 @@ inline constexpr int kPrdShapePutOff = -2;
 /// The shapes that a product shows.
 struct PrdShownShapes {
   KIVListValKIVBaseUnknown_var representations;  ///< The active ones.
-  int activation = 0;             ///< As KIVIPrdActivation::GetShapeActivated, or kPrdShapePutOff.
-  bool isHiddenByChoice = false;  ///< Activated, though nothing need be active.
+  int activation = 0;  ///< As KIVIPrdActivation::GetShapeActivated, or kPrdShapePutOff.
+  /// The user has hidden some of them. An activated product may then show nothing.
+  bool isHiddenByChoice = false;
   /// The user or a program has chosen them for this session. Otherwise the product shows what it
   /// would show after an open.
   bool isChosen = false;
   bool isOfScene = false;  ///< A scene has chosen it, and not the product itself.
 
-  /// Otherwise a copy, too, shows what an open would.
+  /// Whether the shapes were chosen for this session alone. If not, a copy of the product shows
+  /// what the product would show after an open.
   bool IsForSession() const { return isChosen || isOfScene; }
 
   bool operator==(const PrdShownShapes&) const = default;
