@@ -39,8 +39,8 @@ void Follow(const KIVBaseUnknown_var& object) {
   if (watcher) watcher->WatchAgain();
 }
 
-/// The object and, for a connection or a virtual link, its copies. Each of these copies registers on
-/// its own when its target is asked for.
+/// The object and, for a connection or a virtual link, its copies. Each of these copies registers
+/// on its own when its target is asked for.
 std::vector<KIVBaseUnknown_var> ListWithCopies(const KIVBaseUnknown_var& object) {
   if (object->IsNull()) return {};
   const KIVISpecObject_var feature = object;
