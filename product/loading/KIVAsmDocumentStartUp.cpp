@@ -296,7 +296,7 @@ void KIVAsmDocument::EndStartUp() {
   if (--startUps.depth > 0 || startUps.isEnding) return;
   const KIVScopedValue ending(startUps.isEnding, true);
 
-  // The question itself sets up the links of the update; it may open further documents.
+  // Asks IsUpToDate because this sets up the links of the update. It may open further documents.
   if (const KIVISpecObject_var root = m_root) root->IsUpToDate(nullptr);
 
   const std::vector<KIVIProduct_var> roots = std::exchange(startUps.rootsToLock, {});

@@ -61,8 +61,8 @@ void KIVAsmDocument::WatchUndoRedo() {
   AddCallback(this, Document(), KIVDocument::BEFORE_UNDO_REDO, &KIVAsmDocument::_OnBeforeUndoRedo);
 }
 
-// Called before and after an undo or redo: a bag that it makes or removes exists only on one side
-// of it.
+// Called both before and after an undo or redo: a bag that this removes exists only before, and one
+// that it restores only after.
 void KIVAsmDocument::NoteBags(KIVNotification* step) {
   if (!PrdIsAnythingOnView()) return;
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
@@ -72,7 +72,7 @@ void KIVAsmDocument::NoteBags(KIVNotification* step) {
   }
 }
 
-// Notes which components are hidden. Only those that the undo or redo changes are asked.
+// Notes which of the components that the undo or redo will change are hidden now.
 void KIVAsmDocument::_OnBeforeUndoRedo(const char*, void*, KIVNotification* step, void*, int) {
   m_wasHidden.clear();
   m_withBags.RemoveAll();
@@ -92,7 +92,8 @@ void KIVAsmDocument::_OnUndoRedo(const char*, void*, KIVNotification* step, void
     if (!component->IsNull()) PlaceAsStored(component);
   }
   for (const KIVBaseUnknown_var& feature : Touched(step)) {
-    // The masks of an assembly may follow from what lies below, as from the place of a component.
+    // The masks on the icon of an assembly can depend on its components, for instance on their
+    // positions.
     if (feature && !feature->IsNull() && feature->IsAKindOf("ASMPRODUCT")) PrdRedrawLook(feature);
     const auto before = wasHidden.find(feature);
     if (before == wasHidden.end()) continue;

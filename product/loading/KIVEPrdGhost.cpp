@@ -33,12 +33,12 @@ namespace {
 
 using Objects = KIVListValKIVBaseUnknown_var;
 
-/// Asked for each occurrence.
+/// Reads the environment variable once, since IsActive needs it for each occurrence.
 struct RecomputeSwitch {
   const bool isOn = KIVIsEnvSet("PS_RECOMPUTE_ACTIVATION");
 };
 
-/// Makes no extension for the question.
+/// Whether the child is active in the structure. Makes no extension to find out.
 bool IsActiveBelow(const KIVBaseUnknown_var& child, bool isFatherActive) {
   if (const auto ghost = KIVIPrdGhost_var::Existing(child)) return ghost->IsActiveInStructure();
   return isFatherActive && KIVPrdGhostServices::GetStoredState(child).value_or(true);
@@ -53,7 +53,8 @@ std::unique_ptr<Objects> ListComponents(const KIVISpecAttrAccess_var& product, b
   std::unique_ptr<Objects> children(
       product->ListValues(kPrdKeys.ASMPRODUCT_Component, interfaceName));
   if (!children || includeInactive) return children;
-  // Runs for every occurrence of every walk. Mostly nobody has said anything about any of them.
+  // This runs for every occurrence in every walk. Mostly no child has a stored or a remembered
+  // state, so all are active.
   if (isActive &&
       KIVSpecStructure::AllLack(*children, kPrdKeys.ASMPRODUCT_ComponentActivationState) &&
       !KIVAnyHasMade(*children, *KIVMetaClass::Of<KIVIPrdGhost>())) {
@@ -195,7 +196,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
     ForEachExistingChild(this, [](auto& child) { child->PropagateInactivation(); });
   }
 
-  // A copy that is away, as with an unloaded assembly, hears of no change.
+  // A copy that was unloaded with its assembly, or removed, has missed all changes meanwhile. So it
+  // forgets its answers when it is back.
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentLive) m_own = m_inStructure = std::nullopt;
     return KIVBaseUnknown::ChangeComponentState(from, to, context);
@@ -204,7 +206,7 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
  private:
   void ReadOwnState() {
     FindOwnState();
-    // The replay of an undo may bring the stored value back only after somebody has asked.
+    // An undo under way may restore the stored value only after this call.
     if (KIVSpecGetUndoRedoMode()) m_isProvisional = true;
   }
 
@@ -246,7 +248,8 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
 
   std::optional<bool> m_inStructure;
   std::optional<bool> m_own;
-  /// The own state is a default that a load may overturn: both are found anew at each question.
+  /// m_own may change without notice, by a load or an undo under way. So each call of IsActive
+  /// finds it again.
   bool m_isProvisional = false;
 };
 

@@ -86,7 +86,7 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
   KIVUnicodeString Mode() const {
     KIVUnicodeString mode;
     if (const KIVILoadMode_var stored{this}) (void)stored->GetLoadMode(mode);
-    return mode;  // an empty one gets no link
+    return mode;  // an empty mode gets no link
   }
 
   HRESULT LinkToCache(KIVILinkToVisu*& link) const {

@@ -36,7 +36,8 @@ std::vector<KIVIProduct_var> ShownOwners(const KIVISpecObject_var& representatio
 void SwitchPrdReps(const KIVListValKIVBaseUnknown_var& representations, const char* mode) {
   for (const KIVBaseUnknown_var& representation : representations) {
     if (const auto owners = ShownOwners(representation); !owners.empty()) {
-      (void)KIVPrdWorkModeServices::ChangeWorkMode(mode, owners.front());  // tells by itself
+      // reports failures itself
+      (void)KIVPrdWorkModeServices::ChangeWorkMode(mode, owners.front());
     }
   }
 }

@@ -99,7 +99,7 @@ void DrawShapes(const KIVListPtrKIVDocument& documents) {
   }
 }
 
-/// `known` holds what `seen` lists.
+/// `known` holds the same objects as `seen`, for a fast search.
 HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& seen,
                    ObjectSet& known) {
   if (!feature) return E_UNEXPECTED;
@@ -274,11 +274,11 @@ class Loader {
 
     m_refused.insert(reference);
     KIVDocument* const document = PrdDocumentToUnload(product);
-    // otherwise the user has opened it directly
+    // a root has no father: the user has opened its document directly
     const bool isComponent = product->GetFatherProduct() != nullptr;
     if (document && isComponent && !PrdStaysForItsUser(document)) {
       m_refusedPaths.insert(document->StorageName());
-      // A locked one stays, and is refused.
+      // A locked document stays in session, but its reference is refused all the same.
       KIVPrdPrivateServices::ReleaseError(KIVPrdLoadServices::Unload(product, nullptr));
     }
     return false;
@@ -318,7 +318,7 @@ class Loader {
   }
 
   const Parts m_parts;
-  /// Announced after their connections have found them.
+  /// Products to announce, after the connections that use them have found them.
   std::vector<KIVIProduct_var> m_toAnnounce;
   const KIVListPtrKIVDocument m_before = KIVSession::GetPtrSession()->GetDocuments();
   std::unordered_set<KIVDocument*> m_present;  ///< The same documents, for a fast search.

@@ -23,7 +23,8 @@ KIVPrdDocListener& Listener() { return *KIVPrdGetDocListener(/*create=*/1); }
 
 }  // namespace
 
-// Every open is heard, and the platform knows who waits for a document.
+// These calls have nothing to do: PrdArrivals listens to every open, and the platform knows which
+// documents wait for another.
 HRESULT KIVPrdPrivateServicesUI::ActivateCBOnEndOpen() { return S_OK; }
 HRESULT KIVPrdPrivateServicesUI::DesactivateCBOnEndOpen() { return S_OK; }
 HRESULT KIVPrdPrivateServicesUI::SetListProductWithRefKO(KIVListValKIVBaseUnknown_var) {

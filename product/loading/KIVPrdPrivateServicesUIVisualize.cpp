@@ -48,7 +48,7 @@ void RemoveShapeOfDocument(const KIVIDocId_var& docId, const KIVIProduct_var& pr
       mayUnload ? KIVDocumentServices::GetDocumentInSession(docId.Get()) : nullptr;
   if (document && !PrdStaysForItsUser(document)) {
     KIVIProduct_var noProduct;
-    // A locked one stays.
+    // A locked document stays in session.
     KIVPrdPrivateServices::ReleaseError(KIVPrdLoadServices::Unload(noProduct, document));
   }
   (void)KIVIProductInSession_var(product)->SetActiveShapeRep(
@@ -110,7 +110,8 @@ HRESULT KIVPrdPrivateServicesUI::VisualizeAfterAdd(KIVListValKIVBaseUnknown_var&
   for (const KIVIProduct_var product : products) {
     if (product) KIVPrdServices::ExpandPrdToListOfDocId(product, docIds);
   }
-  // The cache finishes the session's bar, which announces the products: also those without a file.
+  // Activate finishes the progress bar of the session. Here this is `bar`, which then announces all
+  // products, also those without a visualization file.
   const KIVIManageProgressBar_var formerBar = KIVPrdSettings::GetProgressBar();
   UseProgressBar(bar);
   PrdRunThen([&] { (void)cache->Activate(docIds); }, [&] { UseProgressBar(formerBar); });

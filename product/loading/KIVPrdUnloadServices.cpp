@@ -52,7 +52,7 @@ struct KIVPrdUnloadData {
 struct UnloadUnderWay {
   std::vector<KIVPrdUnloadData> documents;
   KIVListValKIVBaseUnknown_var instances;      ///< The roots of the documents, and their instances.
-  std::vector<std::function<void()>> relinks;  ///< For what points into the documents.
+  std::vector<std::function<void()>> relinks;  ///< For the objects that point into the documents.
   bool wasAutoSaveRecording = false;
 };
 
@@ -120,7 +120,8 @@ KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVListValKIVBaseUnknown
   return products;
 }
 
-/// The products still want to show it: their choice of shape is left alone.
+/// Removes the shape from the views. The products keep their choice of this shape, and show it when
+/// it is loaded again.
 void HideShape(KIVPrdUnloadData& data) {
   if (!data.shapeless.IsEmpty() && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(data.document);
   for (const KIVIProduct_var reference : data.shapeless) {
@@ -174,7 +175,8 @@ void Finish(KIVPrdUnloadData& data) {
     if (picture->IsNull()) continue;
     if (PrdGetVirtualRep(picture)) {
       PrdTellOfKeptPicture(picture, /*hasCome=*/true);
-    } else {  // somebody has asked meanwhile what it shows, and it has turned to the part
+    } else {
+      // A program has asked meanwhile what the component shows, so it shows the part instead.
       Hide(picture);
       PrdShowComponentsAnew({picture});
       PrdRedraw(picture);

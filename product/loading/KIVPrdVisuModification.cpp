@@ -15,7 +15,7 @@ KIV_DEFINE_CLASS(KIVPrdVisuModification, KIVPrdModification, KIVImplementation)
 
 namespace {
 
-/// 0 without one.
+/// The number of the open scene; 0 when no scene is open.
 int NumberOfScene(KIVBaseUnknown* product) {
   const KIVITransientModel_var scene = SceneOf(product);
   return scene ? scene->GetNumber() : 0;

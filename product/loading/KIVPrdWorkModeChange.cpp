@@ -219,7 +219,7 @@ class WorkModeChange {
   }
 
   void UnloadDocuments() {
-    // An earlier change has left links that load at the first look.
+    // An earlier change has left links that load their document as soon as they are read.
     const KIVNoLoadScope noLoad;
     std::vector<KIVDocument_var> leaving;
     std::unordered_set<const KIVDocument*> shapes;
@@ -308,7 +308,8 @@ class WorkModeChange {
     KIVPrdReVisualizeVisitor revisualize(m_instances.Size());
     for (int position = 1; position <= m_instances.Size(); ++position) {
       const KIVBaseUnknown_var& instance = m_instances[position];
-      // Somebody may have asked meanwhile what it shows.
+      // A program may have asked meanwhile what the instance shows. Then it no longer shows the
+      // picture, and is drawn again.
       if (m_keepsPicture[position - 1] && PrdGetVirtualRep(instance)) {
         PrdRedraw(instance);
         continue;
@@ -347,11 +348,11 @@ class WorkModeChange {
   const KIVUnicodeString m_mode;
   const KIVIProduct_var m_product;
   const KIVPrdAccForRef_var m_collector;
-  /// The other references that show the same shapes come after these.
+  /// How many references were collected before CollectSharersOfShapes has added others.
   std::size_t m_countWithoutSharers = 0;
   /// Each collected reference and its instances, without those that only go on showing a picture.
   KIVListValKIVBaseUnknown_var m_instances;
-  std::vector<bool> m_keepsPicture;  ///< For each of these, see PrdShowsPicture.
+  std::vector<bool> m_keepsPicture;  ///< For each of m_instances, see PrdShowsPicture.
   std::optional<KIVSpecUpkeepScope> m_noUndoStep;
   HRESULT m_result = S_OK;
   bool m_hasBegun = false;  ///< The first load event has been sent.

@@ -7,7 +7,7 @@
 
 /// Called by the document library for each product container: makes the attribute keys available.
 /// The start-up itself is KIVIPrdInit, which the product document calls. A part document does not
-/// call it, so this does.
+/// call KIVIPrdInit, so this class does.
 class KIVProdContInit final : public KIVInit {
   KIV_CLASS(KIVProdContInit)
 

@@ -41,7 +41,8 @@ constexpr const char* kEndOfManagedOpen = "KIVPrdEndOpenYUFNotification";
 struct AtTheDoor {
   /// References that were connected before the end of their open.
   std::unordered_set<KIVIProduct_var> welcomed;
-  std::vector<KIVDocument_var> edited;  ///< Since the last end of a transaction, in "ProdMode".
+  /// Parts in "ProdMode" that were edited since the last end of a transaction.
+  std::vector<KIVDocument_var> edited;
 };
 
 /// A part in "ProdMode" is drawn from its visualization file, which does not show an edit. When the
@@ -111,7 +112,7 @@ KIVListValKIVBaseUnknown_var ThoseWhoseShapeHasCome(const KIVListPtrKIVDocument&
   return showing;
 }
 
-/// Links the new document with those that have a component made from it, and answers these
+/// Links the new document with the documents that have a component made from it, and answers these
 /// components. A document that was opened together with it has made the link itself, unless it was
 /// ready before the new one.
 std::vector<KIVISpecObject_var> LinkUsers(KIVDocument* newcomer, const KIVIProduct_var& root,

@@ -18,7 +18,8 @@ class PrdArrivals {
   /// this order: links between documents, paths, instances, watches, views. Loads nothing.
   static void Welcome(const KIVListPtrKIVDocument& arrived);
 
-  /// A change of mode connects these parts itself, before its open ends. Their components were
-  /// drawn by the cache already. An assembly that was loaded with them must still be shown.
+  /// A change of work mode has connected the parts among these references itself, and the cache has
+  /// drawn their components. So Welcome does not connect them again at the end of the open. It
+  /// still connects assemblies.
   static void NoteWelcomed(const std::vector<KIVIProduct_var>& references);
 };

@@ -58,8 +58,8 @@ KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document);
 /// Restores the links after an unload that has failed.
 void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document);
 
-/// Appends the representations that the product shows, be it the picture of a part that is loaded.
-/// E_FAIL when it has no bag, or none is active.
+/// Appends the representations that the product shows. For a part that is loaded, this can still be
+/// its visualization file. E_FAIL when it has no bag, or none is active.
 HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& representations);
 
@@ -73,7 +73,8 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 /// Whether the component is drawn from the visualization file of its part, and has chosen no other
 /// shape. In "ProdMode" the part looks the same as this file. So when the part is loaded or
 /// unloaded in that mode, its components are not redrawn, of which there may be a million. They are
-/// when the part is edited, when a program asks what they show, and when the user picks on them.
+/// redrawn when the part is edited, when a program asks what they show, and when the user picks on
+/// them.
 bool PrdShowsPicture(const KIVIProduct_var& component);
 /// Does the same test for a part that is loaded in "ProdMode".
 bool PrdKeepsPicture(const KIVIProduct_var& component);
@@ -89,5 +90,5 @@ void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome);
 /// exist.
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
 
-/// Redraws products whose shape has changed. Nobody else is told.
+/// Redraws products whose shape has changed. Subscribers are not told.
 void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products);

@@ -43,7 +43,8 @@ void BindToPart(const KIVIProduct_var& product) {
   }
 }
 
-/// For a component that shows no representation, which would name the document.
+/// Makes the links of a component that shows no representation load its part. For other components,
+/// the representation names the document to load.
 void LoadPartThatIsOnlyVisualized(const KIVIProduct_var& product) {
   KIVISpecObject_var last;
   KIVPrdObjectServices::GetReferenceObject(product, last);
@@ -166,7 +167,7 @@ KIVDocument* KIVPrdAccForRef::LoadShapeDocument(const KIVIProduct_var& product,
   if (KIVNoLoadScope::IsActive()) {
     KIVPrdPrivateServices::ReleaseError(KIVDocumentServices::Open(id.Get(), document));
   } else if (const KIVISpecAttrAccess_var stored{representation}) {
-    // A plain read does not bring back what was unloaded.
+    // A plain read does not load a document again that was unloaded.
     const KIVBindFlavorScope insisting(KIVISpecObject_var(stored), LINK_PRIORITY);
     const KIVILinkableObject_var loaded = stored->GetObject(stored->GetAttrKey("_Shapes"), shape);
     document = loaded ? loaded->GetDocument() : nullptr;

@@ -75,7 +75,8 @@ class KIVPrdRecVisitorForRef : public KIVVisitorAdapter {
   void Record(const KIVIProduct_var& reference, const KIVUnicodeString& modeBefore);
   HRESULT Collect(const KIVIProduct_var& product);
   void VisitChildrenOf(const KIVIProduct_var& product);
-  /// Does all three things for a loaded product, unless its reference was visited before.
+  /// Calls Record, Collect and VisitChildrenOf for a loaded product, unless its reference was
+  /// visited before.
   void Enter(const KIVIProduct_var& product, const KIVIProduct_var& reference);
 
  private:
