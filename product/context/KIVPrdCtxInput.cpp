@@ -471,7 +471,8 @@ void KIVPrdCtxInput::ChangePubName(const KIVUnicodeString& newName,
 }
 
 void KIVPrdCtxInput::AnnounceNewPath() {
-  // While its context is away, the input could not find its target again. So it stays registered.
+  // While its context is not loaded, the input could not find its target again. So it stays
+  // registered.
   Context() ? PrdFollowPath(this) : PrdFollowPathAfterUndo(this);
   (void)LogModif(PdmPath);
   KIVIPrdContextInput_var input(this);

@@ -16,6 +16,6 @@ class KIVIPrdGhostInSession : public virtual KIVBaseUnknown {
   /// Sets the cached answer of KIVIPrdGhost::IsActive.
   virtual void SetStateCache(int value) = 0;
 
-  /// After an activation: marks again what lies below an inactive component.
+  /// Call it after an activation. Marks everything below an inactive component as inactive again.
   virtual void PropagateInactivation() = 0;
 };

@@ -15,8 +15,8 @@ class KIVIPrdReferenceDocStatus : public virtual KIVBaseUnknown {
   /// and its positions, those inside a flexible one included. The document is named after the part
   /// number and not saved; the clipboard is emptied. S_FALSE when the rest of the document shares a
   /// reference below it, or its type is excluded; E_INVALIDARG when it is a root already; E_FAIL,
-  /// with nothing changed, when the copy fails. As in any replace, a constraint from outside
-  /// finds what it holds in the moved structure again only where that is published.
+  /// with nothing changed, when the copy fails. As after any replacement, a constraint from outside
+  /// finds its target in the moved structure again only when the target is published.
   virtual HRESULT Externalize(KIVIProduct_var& newRoot) = 0;
 
   /// Calls Externalize for each reference of the structure, as far as possible. Appends the new

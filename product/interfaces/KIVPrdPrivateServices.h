@@ -136,8 +136,8 @@ class KIVPrdPrivateServices {
   /// 1 while a product notification is replayed.
   static unsigned char AreWeInUndoRedoContext();
 
-  /// While off, a change reaches only the instances in its own container, and an open synchronizes
-  /// nothing. Starts on.
+  /// While off, a change reaches only the instances in the container of the changed feature, and an
+  /// open synchronizes nothing. Starts on.
   static unsigned char IsSynchroOn();
   static void SetSynchro(unsigned char on);
 

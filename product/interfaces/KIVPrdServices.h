@@ -114,8 +114,8 @@ class KIVPrdServices {
 
   // PrdVolatileData.cpp
 
-  /// Carries over what a copy of the feature leaves behind: activation, the active representation
-  /// and, when asked, graphic properties.
+  /// `target` was made by copying the feature of `source`. Gives it the session data that such a
+  /// copy lacks: activation, the active representation and, when asked, graphic properties.
   static HRESULT PrdCopyVolatileData(KIVIProduct* source, KIVIProduct* target, int graphicOption,
                                      int withGraphics);
 

@@ -20,7 +20,7 @@ struct PrdShownShapes {
   /// The user or a program has chosen them for this session. Otherwise the product shows what it
   /// would show after an open.
   bool isChosen = false;
-  bool isOfScene = false;  ///< A scene has chosen it, and not the product itself.
+  bool isOfScene = false;  ///< A scene has chosen the shapes, and not the product itself.
 
   /// Whether the shapes were chosen for this session alone. If not, a copy of the product shows
   /// what the product would show after an open.

@@ -279,7 +279,7 @@ void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies) {
   }
   if (m_watch < Watch::ToRenew) {
     // An undo ends the watch, since it may remove a modifier. The next question starts it again.
-    const KIVSpecUpkeepScope noUndoStep;  // a question may start the watch
+    const KIVSpecUpkeepScope noUndoStep;  // IsUpToDate may start the watch
     PrdRecordForUndo<KIVPrdUndoUpdateCache>(this, this);
   }
   m_watch = Watch::Complete;

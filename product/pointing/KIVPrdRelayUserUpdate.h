@@ -160,7 +160,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
 
   Watch m_watch = Watch::Never;
   Target m_target = Target::Seen;
-  /// Those who use the feature know that it is out of date, though it has no mark itself.
+  /// The objects that use the feature were told that it is out of date, though it has no mark
+  /// itself.
   bool m_hasToldUsers = false;
   bool m_isAtRelay = false;         ///< Updates or asks the relay, which may lead back here.
   std::uint64_t m_seenReplays = 0;  ///< KIVSpecCountReplays at the latest question.

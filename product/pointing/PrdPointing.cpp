@@ -88,8 +88,8 @@ class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
     m_touched.Append(object);
   }
 
-  /// A load also restores objects, which are then added here. The document may be closed before any
-  /// undo.
+  /// Forgets the objects when the document is closed. A load adds restored objects too, and an
+  /// undo, which takes them out, may never come.
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) m_touched.RemoveAll();
     return KIVPrdReplayedPaths::ChangeComponentState(from, to, context);

@@ -288,7 +288,7 @@ void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotifica
   SetUpToDate(0);
   Update();
   PrdUnsetIfValued(attributes, kPrdTargetStamps);
-  // an undo follows it again, since the publication may have another target by then
+  // Also makes an undo follow the path: the publication may have another target by then.
   PrdFollowPath(this);
   PrdLogChange(this, this, PdmUpdate);
 }

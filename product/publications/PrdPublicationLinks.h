@@ -58,7 +58,8 @@ KIVISpecObject_var PrdPublicationToWatch(const KIVIProduct_var& product,
 /// The publication that an object uses, with a reference; or null.
 KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object);
 
-/// See KIVIPublicationImpacts::GetInformation; the texts stay as they are for other objects.
+/// See KIVIPublicationImpacts::GetInformation; the texts stay unchanged for an object without that
+/// interface.
 void PrdGetInformation(const KIVBaseUnknown_var& object, KIVUnicodeString& type,
                        KIVUnicodeString& name, KIVUnicodeString& path);
 
