@@ -37,7 +37,7 @@ class KIVPrdConnectionServices {
   /// has connections.
   static HRESULT SetConnectionsPublic(KIVIPrdDiscipline* discipline);
 
-  /// Call it after an assembly has become flexible: copies of connector families take over the
-  /// connectors of their references.
+  /// Makes all copies of the connector families in these disciplines take over the connectors of
+  /// their references. Call it when an assembly was made flexible or pasted.
   static void SmartSynchroCtorsFamily(KIVListValKIVBaseUnknown_var disciplines);
 };

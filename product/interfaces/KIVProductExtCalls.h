@@ -76,11 +76,11 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// when the caller is about to load them.
   virtual void ShowPutOffShapes(unsigned char atOnce) = 0;
 
-  /// See PrdVirtualReps.h. Empty when the product has none.
+  /// The virtual representation of the product (PrdVirtualReps.h). Empty when the product has none.
   virtual KIVBaseUnknown_var GetVirtualRep() = 0;
-  /// False when there was none.
+  /// Removes the virtual representation. False when the product had none.
   virtual bool ForgetVirtualRep() = 0;
-  /// Whether the product itself shows it. A scene may show something else.
+  /// Whether the product itself shows its virtual representation. A scene may show something else.
   virtual bool ShowsVirtualRep() = 0;
 
   virtual unsigned char ForceCompoundVisualization() = 0;

@@ -212,7 +212,7 @@ bool PrdKeepsPicture(const KIVIProduct_var& component) {
 bool PrdHasKeptPicture(const KIVIProduct_var& component) {
   const auto state = KIVProductExtCalls_var::Existing(component);
   return state && state->ShowsVirtualRep() &&
-         !SceneOf(component);  // which may have chosen the picture
+         !SceneOf(component);  // a scene may have chosen the picture
 }
 
 void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome) {
