@@ -107,9 +107,10 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListStored(const KIVBaseUnknown* fat
 }
 
 void KIVSpecCopies::Note(KIVISpecObject* copy) {
-  for (Feature* level = AsFeature(copy); level && level->isCopy && !level->isNoted;) {
-    level->isNoted = true;
-    level = level->father;
+  for (Feature* shown = AsFeature(copy); shown && shown->isCopy; shown = shown->reference) {
+    for (Feature* level = shown; level && level->isCopy && !level->isNoted; level = level->father) {
+      level->isNoted = true;
+    }
   }
 }
 

@@ -31,7 +31,8 @@ struct KIVSpecCopies {
   static KIVListValKIVISpecObject_var ListStored(const KIVBaseUnknown* father,
                                                  KIVISpecAttrKey* key);
   /// Call this when a program holds something for this copy that is not stored, such as the shape
-  /// that the user has chosen for the session. ListTelling lists the copy from then on.
+  /// that the user has chosen for the session. ListTelling lists the copy from then on. When it was
+  /// made from another copy, further down, it lists that too, so a walk there finds both.
   static void Note(KIVISpecObject* copy);
   /// The father's own elements, and those copies that have anything of their own, stored or noted
   /// (see Note), at any level below them. A view makes many other copies, which are left out.

@@ -626,6 +626,13 @@ TEST_F(Publishing, AnAssemblyAboveKnowsWhatItHasSeenWhateverVersionOfTheFileBelo
   EXPECT_FALSE(link()->IsUpToDate());
 }
 
+TEST_F(Publishing, ARenameFurtherDownReachesWhoPointsBelowTheComponentFromAbove) {
+  const KIVIPrdLink_var link = KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
+  application.Do([&] { Must(link->SetProductValue(line.Find("Unit.1/Pump.1/Bolt.1"))); });
+  application.Do([&] { Must(KIVIAProduct_var(unit.Find("Pump.1"))->SetName("Main")); });
+  EXPECT_THAT(TextOf(link, "_TechnoPath"), testing::HasSubstr("!Components:Main!"));
+}
+
 TEST_F(Publishing, FindsOlderDataWhichTheFirstLookUpConverts) {
   const KIVISpecAttrAccess_var seat(Seat());
   Must(seat->SetSpecObject(seat->GetAttrKey("_Pointage"), pump.Find("Bolt.1")));
