@@ -107,9 +107,9 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListStored(const KIVBaseUnknown* fat
 }
 
 void KIVSpecCopies::Note(KIVISpecObject* copy) {
-  for (Feature* shown = AsFeature(copy); shown && shown->isCopy; shown = shown->reference) {
-    for (Feature* level = shown; level && level->isCopy && !level->isNoted; level = level->father) {
-      level->isNoted = true;
+  for (Feature* level = AsFeature(copy); level; level = level->father) {
+    for (Feature* each = level; each && each->isCopy && !each->isNoted; each = each->reference) {
+      each->isNoted = true;
     }
   }
 }

@@ -628,9 +628,24 @@ TEST_F(Publishing, AnAssemblyAboveKnowsWhatItHasSeenWhateverVersionOfTheFileBelo
 
 TEST_F(Publishing, ARenameFurtherDownReachesWhoPointsBelowTheComponentFromAbove) {
   const KIVIPrdLink_var link = KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
-  application.Do([&] { Must(link->SetProductValue(line.Find("Unit.1/Pump.1/Bolt.1"))); });
-  application.Do([&] { Must(KIVIAProduct_var(unit.Find("Pump.1"))->SetName("Main")); });
-  EXPECT_THAT(TextOf(link, "_TechnoPath"), testing::HasSubstr("!Components:Main!"));
+  const KIVIAProduct_var component = unit.Find("Pump.1");
+  const KIVIProduct_var place = line.Find("Unit.1/Pump.1/Bolt.1");
+  const KIVILinkableObject_var face(KIVShapeServices::FindElement(bolt.box, "Face.5"));
+  KIVUnicodeString shape;
+  const std::pair<const char*, std::function<void()>> targets[] = {
+      {"Face",
+       [&] {
+         (void)place->AddConnector(face, nullptr);
+         Must(link->SetGeometryValue(place, shape, face));
+       }},
+      {"Product", [&] { Must(link->SetProductValue(place)); }},
+  };
+  for (const auto& [name, pointAt] : targets) {
+    application.Do(pointAt);
+    application.Do([&] { Must(component->SetName(name)); });
+    EXPECT_THAT(TextOf(link, "_TechnoPath"),
+                testing::HasSubstr(name + std::string("!Components:")));
+  }
 }
 
 TEST_F(Publishing, FindsOlderDataWhichTheFirstLookUpConverts) {
