@@ -393,7 +393,8 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   const KIVIProduct_var context = Context();
   if (!context) return E_FAIL;
   const Form form = StoredForm();
-  if (form == Form::None) return KnowsTarget() ? E_FAIL : S_OK;  // its pointer is lost
+  // E_FAIL for an input that had a target and has lost the pointer to it.
+  if (form == Form::None) return KnowsTarget() ? E_FAIL : S_OK;
   if (form == Form::Published) return GetPublishedModifiers(context, oList, relay, index);
 
   KIVBaseUnknown_var target;

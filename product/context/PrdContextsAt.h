@@ -60,8 +60,8 @@ class PrdContextsAt {
  protected:
   /// Where a product lies below the component.
   struct Place {
-    /// Of the component, above the product. Empty when the product lies in the component's
-    /// reference itself.
+    /// The father of the component through which the product is seen. Empty when the product lies
+    /// in the component's reference itself.
     PrdLasting<KIVIProduct> father;
     std::vector<KIVUnicodeString> names;  ///< From the component down.
     KIVIProduct_var inDocument;  ///< Tells the present names, when the component has a document.

@@ -20,8 +20,9 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   virtual void FollowItsRef(bool isReferenceUpToDate) = 0;
 
   /// Whether the instance should go out of date with its reference. This is so when it is active
-  /// and rigid, and its father is a reference or flexible. The last question visits the father's
-  /// components, so pass the answer when you ask for many of them.
+  /// and rigid, and its father is a reference or flexible. To find out whether the father is
+  /// flexible, this visits the father's components. So pass `isFatherSoft` when you ask for many of
+  /// them.
   virtual bool NeedToFollowItsRef(std::optional<bool> isFatherSoft = {}) = 0;
 
   /// Finds the inputs again, after an instance became rigid or flexible or got another reference,

@@ -100,7 +100,7 @@ class KIVPrdPrivateServices {
 
   // PrdConnectorOwners.cpp
 
-  /// The stored link to what the connector designates.
+  /// The stored link to the target of the connector.
   static HRESULT GiveReferenceObjectName(const KIVIConnector_var& connector, _SEQUENCE_octet& name);
 
   // PrdSynchronizationServices.cpp

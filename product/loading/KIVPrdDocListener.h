@@ -16,7 +16,8 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   /// What a representation waits for: to be shown, or a change to design or to visualization mode.
   enum PrdRepState { PrdRepVisualize = -1, PrdRepToDesign = 0, PrdRepToVisu = 1 };
 
-  /// Looks after a representation at the end of each open, or changes its state.
+  /// Registers a representation, or changes its state. At the end of each open, the listener does
+  /// what the representation waits for, if that is possible then.
   void AddPrdRep(KIVBaseUnknown_var representation, PrdRepState state);
   void RemPrdRep(KIVBaseUnknown_var representation);
 
