@@ -38,6 +38,6 @@ class KIVPrdConnectionServices {
   static HRESULT SetConnectionsPublic(KIVIPrdDiscipline* discipline);
 
   /// Makes all copies of the connector families in these disciplines take over the connectors of
-  /// their references. Call it when an assembly was made flexible or pasted.
+  /// their references. The paste of a product calls it.
   static void SmartSynchroCtorsFamily(KIVListValKIVBaseUnknown_var disciplines);
 };
