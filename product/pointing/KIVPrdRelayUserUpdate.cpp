@@ -133,7 +133,7 @@ void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies, bool isNewRes
   }
   // A copy without stamps of its own reads those of its reference, which lies in another file. That
   // file may not be saved, or another version of it may take its place. So a copy that gets a new
-  // update stamp stores these too.
+  // update stamp also stores the stamps of its modifiers.
   const bool isToStore = present != stored || (isNewResult && KIVSpecCopies::IsCopy(this));
   if (SUCCEEDED(read) && !present.IsEmpty() && isToStore) (void)SetStamps(present);
 }

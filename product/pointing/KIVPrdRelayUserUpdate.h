@@ -150,7 +150,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known);
   bool WatchRelay(const Dependencies& dependencies, const KIVRawCollint& known);
   void UpdateRelay(const KIVBaseUnknown_var& domain);
-  /// Stores what the feature is up to date with. `isNewResult`: an update has just computed it.
+  /// Stores the present stamps of the modifiers and the relay. `isNewResult`: an update has just
+  /// computed the feature.
   void KeepStamps(Dependencies& dependencies, bool isNewResult);
   KIVRawCollint CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
