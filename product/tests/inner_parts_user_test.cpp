@@ -115,13 +115,17 @@ class Knowledge {
     });
   }
 
-  /// Whether the assembly or part shows the shape of this part, or one that was copied from it.
-  bool HasShapeOf(int part, int successor) const {
-    const int shape = designs.at(part).shape;
-    return shape && std::ranges::any_of(DesignsBelow(successor), [&](int each) {
-             const int other = designs.at(each).shape;
-             return other && sizes.at(other) == sizes.at(shape);
-           });
+  /// The shapes in there, each told by the one that it was copied from.
+  std::set<int> OriginsBelow(int top) const {
+    std::set<int> origins;
+    for (const int each : DesignsBelow(top)) {
+      if (const int shape = designs.at(each).shape) origins.insert(OriginOf(shape));
+    }
+    return origins;
+  }
+  int OriginOf(int shape) const {
+    const auto found = copied.find(shape);
+    return found == copied.end() ? shape : found->second;
   }
 
   int CountUses(int design) const {
@@ -162,6 +166,7 @@ class Knowledge {
       } else if (isShared) {
         const int copy = New();
         sizes[copy] = sizes[shape];
+        copied[copy] = OriginOf(shape);
         shape = shapes[shape] = copy;
       }
     }
@@ -186,7 +191,10 @@ class Knowledge {
     for (const int source : LocalBelow(original)) {
       Design copy = designs.at(source);
       copy.home = isRoot ? copies[original] : home;
-      if (copy.shape) sizes[copies[copy.shape]] = sizes[copy.shape];
+      if (copy.shape) {
+        sizes[copies[copy.shape]] = sizes[copy.shape];
+        copied[copies[copy.shape]] = OriginOf(copy.shape);
+      }
       renew(copy.shape);
       for (Component& each : copy.components) renew(each.id), renew(each.design);
       for (auto& [name, end] : copy.publications) renewEnd(end);
@@ -250,7 +258,8 @@ class Knowledge {
   }
 
   std::map<int, Design> designs;
-  std::map<int, int> sizes;  ///< of the shapes
+  std::map<int, int> sizes;   ///< of the shapes
+  std::map<int, int> copied;  ///< shapes, and where they come from
 
  private:
   static inline int s_last = 0;
@@ -625,7 +634,10 @@ class Dismantler {
     const auto old = AnyComponent(), successor = AnyComponent();
     if (!old || !successor || old->design == successor->design) return false;
     if (!MayContain(old->father, successor->design)) return false;
-    if (m_known.HasShapeOf(old->design, successor->design)) return false;  // see README.md
+    const std::set<int> former = m_known.OriginsBelow(old->design);
+    for (const int each : m_known.OriginsBelow(successor->design)) {
+      if (former.contains(each)) return false;  // see README.md
+    }
     // What leaves with the old part is no rival.
     ComponentAt(*old).design = successor->design;
     m_known.Forget(m_top);
