@@ -246,6 +246,10 @@ TEST(RootEventDispatcher, KeepsNewsFromOutsideATransactionOnlyForThoseWhoListen)
   };
   const Line f;
   EXPECT_EQ(kept(), 0);
+  __InteractiveMode = 0;  // as a program does that adds many components
+  PrdRaise<KIVPrdUpdateNotification>(PrdForAllInstances, nullptr);
+  EXPECT_EQ(kept(), 0);
+  EXPECT_EQ(__InteractiveMode, 1);
   const Listener listener;
   EXPECT_EQ(kept(), 1);
 }
