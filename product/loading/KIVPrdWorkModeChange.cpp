@@ -18,6 +18,7 @@
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "platform/visualization/KIVDrawing.h"
@@ -78,6 +79,13 @@ void RedrawPublications(const KIVIProduct_var& product) {
 bool MayBePointedAt(const KIVBaseUnknown_var& product) {
   return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Connectors) > 0 ||
          KIVIPrdVCtorsMngr_var::Existing(product) || !PrdListWaiting(product).empty();
+}
+
+/// Whether a picture that was drawn before the part was loaded shows it as it is. Somebody else may
+/// have saved the part in between.
+bool HasPictureOfItsFile(const KIVIProduct_var& reference) {
+  const KIVDocument* const part = PrdDocumentOf(reference);
+  return part && KIVVisualizationFile::GetInSession(part->GetDocId());
 }
 
 void Unload(const std::vector<KIVDocument_var>& documents) {
@@ -261,9 +269,10 @@ class WorkModeChange {
                                                 : nullptr;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
+      const bool mayKeep = keeps && (!IsToDesign() || HasPictureOfItsFile(*reference));
       PrdForEachInstanceInUse(*reference, [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
-        const bool keepsPicture = keeps && keeps(instance);
+        const bool keepsPicture = mayKeep && keeps(instance);
         if (keepsPicture && !MayBePointedAt(instance)) return PrdRedraw(instance);
         m_instances.Append(instance);
         m_keepsPicture.push_back(keepsPicture);

@@ -139,6 +139,25 @@ TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
   EXPECT_TRUE(motorIn("VisuMode").starts_with("Motor.1 color(FF0000)"));
 }
 
+TEST_F(Cache, APartThatSomebodyElseHasSavedIsDrawnAnewWhenItIsLoaded) {
+  const std::string before = folder.Read("Motor.KIVPart");
+  KIVDocument* part = nullptr;
+  Must(KIVDocumentServices::Open(motor.Path(), part));
+  motor.AddBox(9, 9, 9);
+  Must(KIVDocumentServices::Save(part));
+  CloseAllDocuments();
+  const std::string after = folder.Read("Motor.KIVPart");
+
+  folder.Write("Motor.KIVPart", before);
+  OpenWithCache();
+  const Shown view(line.Root());
+  const auto picture = [&] { return KIVI3DGeoVisu_var(line.Find("Motor.1"))->GiveRep()->Print(); };
+  EXPECT_EQ(picture(), "Motor.1\n  KIVVirtualRep\n    cgr triangles(12)\n");
+  folder.Write("Motor.KIVPart", after);
+  Must(Switch(line.Root(), "ProdMode"));
+  EXPECT_EQ(picture(), "Motor.1\n  Shape 1\n    cgr triangles(24)\n");
+}
+
 /// The classes of the objects that a pick in the middle of the component's picture leads to.
 std::string PickedOn(const KIVIProduct_var& component) {
   KIVPickPath pick;
