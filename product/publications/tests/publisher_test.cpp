@@ -640,8 +640,9 @@ TEST_F(Publishing, ARenameFurtherDownReachesWhoPointsBelowTheComponentFromAbove)
        }},
       {"Product", [&] { Must(link->SetProductValue(place)); }},
   };
-  for (const auto& [name, pointAt] : targets) {
-    application.Do(pointAt);
+  for (const auto& target : targets) {
+    const char* const name = target.first;
+    application.Do(target.second);
     application.Do([&] { Must(component->SetName(name)); });
     EXPECT_THAT(TextOf(link, "_TechnoPath"),
                 testing::HasSubstr(name + std::string("!Components:")));
