@@ -181,8 +181,8 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
   if (!m_isDispatchOn) return;
   if (!notification) return EmptyQueue();
   // A load announces each place of each part. If nobody listens, these are not queued, since the
-  // next transaction would have to deliver them. While __InteractiveMode is 0, all are queued, since
-  // only a delivery sets it back.
+  // next transaction would have to deliver them. While __InteractiveMode is 0, all are queued,
+  // since only a delivery sets it back.
   if (__InteractiveMode && !KIVApplication::IsInTransaction() && !IsHeard(*notification)) {
     m_current = nullptr;
     return;
