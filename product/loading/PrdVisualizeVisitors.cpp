@@ -56,9 +56,8 @@ HRESULT KIVPrdUnvisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
   for (const KIVIPrdRepresentation_var representation : active) {
     if (!representation) continue;
     i_ConnectRep(representation, product, /*connect=*/0, /*activate=*/1, 1);
-    if (KIVPrdDevelFlags::VirtualRep()) {
-      (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/1);
-    }
+    // The cache may have been switched off since the component got a virtual representation.
+    (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/1);
   }
   return result;
 }

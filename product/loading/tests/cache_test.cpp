@@ -247,6 +247,15 @@ TEST_F(Cache, AComponentTurnsToThePartAndBackForGoodAlsoInAScene) {
   }
 }
 
+TEST_F(Cache, DesignModeReplacesAllPicturesAlsoOnceTheCacheIsOff) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Root(), "ProdMode"));
+  Use(false);
+  Must(Switch(line.Root(), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+}
+
 TEST_F(Cache, AQuestionInTheMiddleOfAnUnloadLeavesNoHole) {
   const std::function<void()> unloads[] = {
       [&] { Must(Switch(line.Root(), "VisuMode")); },
