@@ -123,6 +123,8 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   virtual HRESULT NotifyListChange(const KIVListValKIVISpecAttrKey_var* keys, int = 0) = 0;
   /// S_OK when the feature has that owned attribute: what it shows there is its own already.
   virtual HRESULT InstanciateLocally(KIVISpecAttrKey* key) = 0;
-  /// Synchronizes these attributes (null: all) of this feature and of its instances.
+  /// Brings these attributes (null: all) of this feature and of its instances in step with their
+  /// references: copies that were removed from an instance alone are back. Mostly there is nothing
+  /// to do; see KIVSpecSynchronization.h.
   virtual HRESULT SynchronizeKeys(const KIVListValKIVISpecAttrKey_var* keys) = 0;
 };

@@ -7,9 +7,10 @@ KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVSpecProxy)
 
-/// Base of the proxy classes. The proxy itself is an ordinary feature, which undo, copy and save
-/// treat like any other; an object of a proxy class makes that feature and decides what its stamp
-/// is. A KIVIProxyFactory writes:
+/// Base of the proxy classes. A proxy is a feature that stands for an object of another document
+/// (KIVIProxyObject); undo, copy and save treat it like any other. An object of a proxy class makes
+/// that feature, and computes the stamp by which a change of the target is noticed. A
+/// KIVIProxyFactory writes:
 ///
 ///     if (SUCCEEDED(IsProxyAlreadyThere(container, target, proxy))) return S_FALSE;
 ///     return KIVNew<MyProxy>(target, container)->CreateFeature(proxy);

@@ -36,8 +36,8 @@ class Change : public Entry {
   virtual bool MattersDuringReplay() const { return true; }
 
  protected:
-  /// Gives a copy a number: with one it stays in memory when its element goes, so that the history
-  /// can replay this change.
+  /// Gives the holder a number, unless it has one. A copy without a number is purged when the
+  /// feature that it is a copy of goes, and the history could not replay this change any more.
   Change(Feature& holder, std::int32_t timeStamp) : m_holder(&holder), m_timeStamp(timeStamp) {
     Number(holder);
   }

@@ -28,8 +28,9 @@ void ErasePointer(Feature& holder, const Key& key, int index);
 
 /// The element has no father, or stands in this very attribute. A copy becomes a left-over element.
 void PutIn(Feature& element, Feature& father, const Key& role, int index);
-/// The same, but the element becomes a copy below the father: of its own reference or, when that is
-/// a start-up, of an element out of reach whose identity is `origin`.
+/// The same, but the element becomes a copy below the father: of the feature that it was made from.
+/// An element that was made from a start-up becomes a copy of a feature that is not loaded, and
+/// notes `origin` as the identity of that feature.
 void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin);
 /// The element loses its father, and is no copy any more.
 void TakeOut(Feature& element);

@@ -28,7 +28,8 @@ FeatureList ShownTree(Feature& holder);
 
 /// What stands below `top` for a feature that is or lies below its reference; null when not shown.
 Feature* CounterpartBelow(Feature& top, Feature& inner);
-/// The same for any reference of the chain; see KIVSpecCopies::GetCounterpart.
+/// The same, but `inner` may belong to any reference in the chain: that of the ancestor, the
+/// reference of that one, and so on. See KIVSpecCopies::GetCounterpart.
 Feature* Counterpart(Feature& ancestor, Feature& inner);
 
 /// Positions as in KIVISpecAttrAccess.

@@ -89,7 +89,8 @@ bool Means(const Step::Share& share, KIVSpecStake stake) { return share.stakes &
 
 using Stack = KIVSlabVector<std::unique_ptr<Step>>;
 
-/// Empties itself as the documents close, like the World.
+/// The steps of all documents that can be undone and redone. It empties itself as the documents
+/// close, like World (Store.h).
 struct History {
   static History& Get() {
     static History& history = *new History;
@@ -130,7 +131,8 @@ class StoreSet {
       if (Counts(share)) Add(*share.store);
     }
   }
-  /// Adds the store with all that use it and, unless it closes, with all that these use.
+  /// Adds the store. Unless the set is for stores that close, also adds all stores that use this
+  /// one, and all that these use: their steps belong to its history (KIVFeatureStore::JoinHistory).
   void Add(Store& store) {
     KIVSlabVector<Store*> met;
     Meet(store, m_metWithUsers, met);

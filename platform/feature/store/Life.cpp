@@ -289,8 +289,9 @@ void Delete(Feature& feature) {
   TakeDependentsAlong(feature);
   if (feature.life == Life::Gone) return;
 
-  // Recorded in this order, undo puts it back into its list before it comes alive. A removal that
-  // is not recorded purges the feature when the entry ends.
+  // The removal is recorded before TakeOut, so an undo puts the feature back into its father's list
+  // before it comes alive. A removal that the history does not record is held by `unrecorded`, and
+  // the end of that purges the feature: no undo can bring it back.
   const std::unique_ptr<Entry> unrecorded = goesWithAnother ? nullptr : SetRemoved(feature, true);
   Wave wave;
   wave.ReachDependents(feature);  // Those that refused, and copies made meanwhile.

@@ -37,10 +37,10 @@ void SetOrigin(Feature& copy, KIVFeatureId origin) {
   SpreadOrigin(copy);
 }
 
-/// For `lostElement` and `wasAttachedByLoad`. When the user undoes and redoes a change of the
-/// father's reference, the copy loses its element and gets the same one back: the steps of the
-/// history concern both. Any other element that it finds has come without the copy, as when a
-/// document is loaded.
+/// The copy loses its element (null) or gets this one: sets `lostElement` and `wasAttachedByLoad`,
+/// which Reattaching.h explains. When the user undoes and redoes a change of the father's
+/// reference, the copy loses its element and gets the same one back, and the history knows of both.
+/// It knows nothing of how the copy found any other element, as when a document is loaded.
 void NoteHowItIsAttached(Feature& copy, const Feature* element) {
   if (!element) {
     if (!copy.wasAttachedByLoad) copy.MakeRare().lostElement = copy.reference->serial;

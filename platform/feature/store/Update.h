@@ -6,7 +6,8 @@
 
 namespace kiv_feature {
 
-/// A copy without state of its own answers for its element.
+/// Whether the feature is marked as out of date. A copy without a mark of its own has the mark of
+/// the feature that it is a copy of.
 bool IsMarked(const Feature& feature);
 /// The stamp of the feature's last update. A copy changes with its element, so a later update of
 /// the element counts.
