@@ -65,7 +65,9 @@ class KIVIPDMServices : public virtual KIVBaseUnknown {
   virtual HRESULT AreSame(KIVIDocId* first, KIVIDocId* second) = 0;
 };
 
-/// Asked of the late type "QVEDataServices". Absent: references count as related.
+/// Tells the identifiers that objects have in data management. Before a component gets another
+/// version of its reference, KIVPrdConciliator compares those of both. Asked of the late type
+/// "QVEDataServices". Absent: the two references count as related.
 KIV_INTERFACE(KIVIQVEDataServices, "")
 class KIVIQVEDataServices : public virtual KIVBaseUnknown {
  public:

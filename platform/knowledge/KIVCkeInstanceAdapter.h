@@ -27,7 +27,8 @@ class KIVCkeInstanceAdapter : public KIVCkeBasicAdapter,
   HRESULT AdviseSpecificEvent(const KIVICkeSignature_var& event,
                               const KIVListValKIVBaseUnknown_var& arguments) override;
 
-  /// Here the attributes of `Type`. The two look-ups search what `List` gives.
+  /// Lists the attributes of `Type`, unless a derived class lists others. FindByName and
+  /// FindByNLSName search the attributes that `List` gives.
   HRESULT List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited = 1) const override;
   HRESULT FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
   HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;

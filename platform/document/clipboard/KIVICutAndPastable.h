@@ -17,7 +17,8 @@ class KIVICutAndPastable : public virtual KIVBaseUnknown {
   virtual int BoundaryExtract(KIVListValKIVBaseUnknown_var& boundary,
                               const KIVListValKIVBaseUnknown_var* selection,
                               const KIVFormat* format) const = 0;
-  /// Copies a boundary into the clipboard and gives the container that holds it there.
+  /// Copies `objects`, which BoundaryExtract has listed, into the clipboard. Gives the container
+  /// that holds the copies.
   virtual KIVBaseUnknown_var Extract(KIVListValKIVBaseUnknown_var& objects,
                                      const KIVFormat* format) = 0;
 
