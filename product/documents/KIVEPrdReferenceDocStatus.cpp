@@ -211,9 +211,10 @@ bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
   return std::ranges::any_of(users, [&](const auto& user) { return !moved.IsAssociatedTo(user); });
 }
 
-/// Objects that pointed at moved features point at the copies now, for instance a connector at a
-/// face, or the number of the bill at its product. A shape can also be shown by products that stay.
-/// Then only objects that saw it in the moved reference follow.
+/// A reference has been copied into a new document; `moved` pairs its features with their copies.
+/// Objects that pointed at such a feature now point at the copy, for instance a connector at a
+/// face. When a product that stays shows a moved shape too, only the objects that belong to an
+/// instance of the moved reference point at the copy.
 void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i);
@@ -223,8 +224,9 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
     const bool isShared = !isOwned && IsSharedWithOthers(top, moved);
     const auto follows = [&](const KIVISpecObject_var& user) {
       if (moved.IsAssociatedTo(user)) return false;
-      // The components made from the reference are replaced later, with all that is joined to them.
-      // Relations follow here too: they can use an attribute of the product itself.
+      // In the container of the reference, ReplaceAll has led the objects that are joined to its
+      // components to the new ones. That leaves the relations, which can use an attribute of the
+      // reference itself.
       if (isOwned) {
         return user->GetFeatContainer() != source->GetFeatContainer() ||
                user->Answers<KIVICkeRelation>();

@@ -18,9 +18,10 @@ class KIVPSLoqBlobData {
 
   /// Opens the document; null on failure. In mode 0 the bytes are its content. They are first
   /// written to the file `name`.`type`, and when that fails, the former file stays. In any other
-  /// mode the bytes are the path of the file, and `name` receives it; a file "x-.kivproduct" is
-  /// first renamed to "x-.KIVPart". Null also when the file of an open document would be replaced,
-  /// and when the type contains a path separator.
+  /// mode the bytes are the path of the file, and `name` receives it. Data management hands parts
+  /// over as files whose names end in "-.kivproduct"; such a file is first renamed, to "-.KIVPart".
+  /// Null also when the file of an open document would be replaced, and when the type contains a
+  /// path separator.
   KIVDocument* BuildDocument(KIVUnicodeString& name, int mode);
 
  private:
