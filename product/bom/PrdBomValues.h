@@ -48,5 +48,6 @@ std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
 /// the user wants the names of these files.
 KIVUnicodeString PrdShownModelFile(const KIVIProduct_var& product);
 
-/// False when `document` has no path to a file of such a representation. `document` may be null.
+/// False when the product's default representation is a legacy model, and one of its files cannot
+/// be found from the document `from`, which may be null.
 bool AreModelDocumentsRetrievable(const KIVIProduct_var& product, const KIVDocument* from);

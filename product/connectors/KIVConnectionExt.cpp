@@ -44,8 +44,8 @@ namespace {
 /// An answer of KIVPrdProxyServices::CheckAndCleanProxy.
 constexpr int kProxiesNotCheckable = 2;
 
-/// Stores a proxy of the connector's target in the family. While the target is not loaded, this is
-/// `known`.
+/// Stores in the connector's family a proxy (KIVIProxyObject), which stands for the connector's
+/// target. While the target is not loaded, no proxy can be made, and `known` is stored, if any.
 void StoreProxyOf(KIVIConnector* connector, const KIVIProxyObject_var& known,
                   const PrdConnectorFamily& family, KIVIProduct* product,
                   const KIVIContainer_var& container) {

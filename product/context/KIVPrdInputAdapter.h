@@ -30,11 +30,12 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
  public:
   int Update(const KIVBaseUnknown_var& domain) override;
 
-  /// Points at `object`, as the user sees it through the product `connectable`. E_FAIL unless this
-  /// product and the context have a common ancestor.
+  /// Makes `object` the target of the input. `connectable` is the product through which the user
+  /// sees it. E_FAIL unless that product and the context of the input have a common ancestor.
   virtual HRESULT SetObject(KIVILinkableObject* object, KIVIConnectable* connectable);
 
-  /// Prepares the update again and treats the target as changed.
+  /// Watches the products on the path again. When the target is a connector, also tells the objects
+  /// that use the input that its geometry has changed.
   virtual void RestoreUpdate();
 
   /// Store the target, one form for each kind.

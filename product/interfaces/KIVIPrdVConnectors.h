@@ -21,6 +21,7 @@ class KIVIPrdVConnectors : public virtual KIVBaseUnknown {
 
   virtual HRESULT RemoveVirtualConnectors() = 0;
 
-  /// Stops (1), starts (2) or restarts (3) the watching of the targets.
+  /// The virtual connectors stop (1), start (2) or restart (3) watching the geometry that they
+  /// point at.
   virtual HRESULT ManageCBModifGeo(int mode) = 0;
 };

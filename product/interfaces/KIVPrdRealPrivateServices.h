@@ -63,8 +63,9 @@ class KIVPrdRealPrivateServices {
   /// The virtual representations of all products in session. The records last until the next call.
   static KIVHashTabKIVPrdVirtualRepAssociation GetVirtualRepHTab();
 
-  /// Removes the virtual representation of the product; with `restore`, activates "Default" again.
-  /// E_FAIL when there is none.
+  /// Removes the product's virtual representation, which stands for the shapes of a part that is
+  /// not loaded. With `restore`, activates the representation "Default" again. E_FAIL when the
+  /// product has no virtual representation.
   static HRESULT CleanPrdVirtualRepAssociation(const KIVIProduct_var& product,
                                                unsigned char restore);
 

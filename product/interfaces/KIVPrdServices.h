@@ -54,7 +54,8 @@ class KIVPrdServices {
   /// 1 while a KIVPrdGraph exists.
   static unsigned char LockForPrdGraph;
 
-  /// Switches the check of flexible assemblies on; only other modules set it.
+  /// Whether a save to data management refuses a rigid component that a flexible sub-assembly has
+  /// moved (KIVIPDMSavePSExit::CheckFlexibility). Off at first; only other modules switch it on.
   static unsigned char UseFlexible;
 
   // PrdComponentsFromDocuments.cpp

@@ -43,7 +43,8 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// The next question finds out again whether the product is a reference.
   virtual void ResetReferenceFlag() = 0;
 
-  /// Set when the product has been synchronized with its reference.
+  /// Whether the product has been synchronized with its reference (PrdSynchronize.h). That is done
+  /// once, and again after the reference was unloaded.
   virtual unsigned char GetStatus() = 0;
   virtual void SetStatus(unsigned char handled) = 0;
 

@@ -105,7 +105,8 @@ void KIVEPrdLink::OnConnectorRemoved(KIVIConnector* connector) {
   LeaveVirtualConnector();
   ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnConnectorRemoved(connector); });
 
-  // The virtual connector is removed. The link waits at a product until it is resolved again.
+  // The virtual connector of this link has been removed. Until the link is resolved again, it is
+  // registered at the last product that its path reaches.
   if (!IsNull() && GetLinkType() == PRDLinkVirtualConnector) {
     const KIVNoLoadScope noLoad;
     const Walk walk(*this);

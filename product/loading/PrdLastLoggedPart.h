@@ -5,7 +5,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Writes the product to the log, and holds it in place of the former one. Ignores other objects.
+/// Writes a new product to the auto-save log. Holds it in place of the former one, so that new
+/// reference products are made from it. Ignores an object that is no product.
 void PrdLogNewPartForAutoSave(KIVBaseUnknown* object);
 
 /// With a reference; null when none is held.

@@ -16,6 +16,7 @@ class KIVPrdSelectionServices {
       KIVListValKIVUnicodeString*& descriptions);
   static HRESULT GetPathExtensionsForVolatileExposedMode(KIVListValKIVUnicodeString*& extensions);
 
+  /// Gives the method of a file type: a name such as "Shapes", by which GetExtractor finds it.
   /// E_FAIL when no type has both this description and this extension.
   static HRESULT GetMethod(const KIVUnicodeString& description, const KIVUnicodeString& extension,
                            KIVUnicodeString& method);

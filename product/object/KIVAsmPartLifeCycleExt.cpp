@@ -92,8 +92,8 @@ AbsentRemovals AbsentRemovalsOf(const KIVIProduct_var& product) {
   return records;
 }
 
-/// Tells all objects that point at the product. At the end of the transaction, they have another
-/// target or are deleted.
+/// Queues all objects that point at the product, which is about to go. When the queue is delivered,
+/// at the latest at the end of the transaction, each finds another target or is deleted.
 void WarnPointingObjects(const KIVIProduct_var& product) {
   for (auto users = PrdListPointing(product); !users.empty(); users.pop_back()) {
     KIVGetConnectorEventDispatcher()->AddConnection(users.back(), PrdReconnectOrGo, nullptr);

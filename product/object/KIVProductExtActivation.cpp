@@ -176,8 +176,8 @@ void KIVProductExt::ShowAsOnOpen() {
       KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
     }
   }
-  // The product's own state follows also while a scene is open: it is shown again after the scene
-  // ends, and after an undo.
+  // While a scene is open, it decides which shapes are shown. The product's own choice is renewed
+  // all the same: it is shown again after the scene ends, and after an undo.
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;

@@ -6,8 +6,9 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 /// The attributes of a component that describe the part and not its place: geometry, connectors on
-/// it, and design contexts. KIVSpecSuccession leaves them out. Connections look for the same
-/// geometry on the new part, and PrdContextsAt decides whether the new part becomes the context.
+/// it, and design contexts. A component that replaces another one does not take them over
+/// (KIVSpecSuccession). Connections look for the same geometry on the new part, and PrdContextsAt
+/// decides whether the new part becomes the context.
 KIVListValKIVISpecAttrKey_var PrdKeysOfThePart();
 
 /// Places an instance that has no father yet, and announces it. With `makeLink`, also links its

@@ -21,7 +21,8 @@ class KIVPrdVCtorsServices {
   static HRESULT GetListConnectors(KIVISpecAttrAccess* link,
                                    KIVListValKIVBaseUnknown_var*& connectors);
 
-  /// Stops (0), starts (1) or restarts (2) the watching of the targets.
+  /// The product's virtual connectors stop (0), start (1) or restart (2) watching the geometry that
+  /// they point at.
   static HRESULT ManageVCtorsCBModifGeo(KIVIProduct* product, int mode);
 
   /// Removes the proxies of all links that end at the connector.

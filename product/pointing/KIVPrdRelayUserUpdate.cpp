@@ -152,8 +152,8 @@ void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
   if (const KIVISpecObject_var input = InputOf(relay)) UpdateFromElementOn(input, domain);
 }
 
-/// The present stamps, in the order of "_ModifiersTS". When some cannot be read, the result in
-/// `dependencies` becomes S_FALSE.
+/// The present time stamps of the modifiers and of the relay, in the order in which "_ModifiersTS"
+/// stores them. When some cannot be read, the result in `dependencies` becomes S_FALSE.
 KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   KIVRawCollint stamps;
   if (FAILED(dependencies.result)) return stamps;  // the target is not loaded or has gone
@@ -175,7 +175,8 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
     stamps.Append(input->GetUpdateStamp());
   } else if (input || KIVIProduct_var(dependencies.relay)) {
     dependencies.result = S_FALSE;
-    // The relay cannot reach its own target, so all stored stamps stay. With new ones, a move that
+    // The relay, such as a publication of another publication, does not reach its own target. The
+    // empty list lets KeepStamps leave all stored stamps as they are. With new ones, a move that
     // the relay has missed would count as seen.
     if (input) stamps.RemoveAll();
   }

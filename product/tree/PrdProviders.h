@@ -14,6 +14,7 @@ void DeclareProvidersToPointingDocuments(const GUID& iid, KIVBaseUnknown* provid
 void DeclareProvidersToPointingDocument(const GUID& iid, KIVBaseUnknown* provider,
                                         KIVDocument* unused, KIVDocument* pointing);
 
-/// Appends the providers of the documents that `document` points at.
+/// Appends the providers for the interface `iid` that are registered with the documents that
+/// `document` points at.
 HRESULT AddPointedProviders(const GUID& iid, KIVDocument* document,
                             KIVListPtrKIVBaseUnknown** providers);

@@ -48,7 +48,8 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   int GetUpdateScope(const KIVIProduct_var& product);
   void CleanUpdateScope();
 
-  /// Whether the product's reference lies in the scope; true for any other feature.
+  /// Whether the update that GetUpdateScope has opened includes the reference of this product. True
+  /// for a feature that is no product.
   bool MustBeUpdated(const KIVISpecObject_var& feature);
 
  private:
