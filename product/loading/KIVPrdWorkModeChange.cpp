@@ -81,11 +81,10 @@ bool MayBePointedAt(const KIVBaseUnknown_var& product) {
          KIVIPrdVCtorsMngr_var::Existing(product) || !PrdListWaiting(product).empty();
 }
 
-/// Whether a picture that was drawn before the part was loaded shows it as it is. Somebody else may
-/// have saved the part in between.
-bool HasPictureOfItsFile(const KIVIProduct_var& reference) {
+/// The visualization file of a loaded part. Null when there is none of its present state.
+const KIVDocument* PictureOf(const KIVIProduct_var& reference) {
   const KIVDocument* const part = PrdDocumentOf(reference);
-  return part && KIVVisualizationFile::GetInSession(part->GetDocId());
+  return part ? KIVVisualizationFile::GetInSession(part->GetDocId()) : nullptr;
 }
 
 void Unload(const std::vector<KIVDocument_var>& documents) {
@@ -264,15 +263,14 @@ class WorkModeChange {
     CollectSharersOfShapes();
     const KIVDrawing drawing;
     KIVPrdUnvisualizeVisitor unvisualize;
-    const auto keeps = m_mode == kPrdVisuMode   ? PrdHasKeptPicture
-                       : m_mode == kPrdProdMode ? PrdShowsPicture
-                                                : nullptr;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
-      const bool mayKeep = keeps && (!IsToDesign() || HasPictureOfItsFile(*reference));
+      // Somebody else may have saved the part since its components were drawn.
+      const KIVDocument* const picture = m_mode == kPrdProdMode ? PictureOf(*reference) : nullptr;
       PrdForEachInstanceInUse(*reference, [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
-        const bool keepsPicture = mayKeep && keeps(instance);
+        const bool keepsPicture = IsToDesign() ? picture && PrdShowsPicture(instance, picture)
+                                               : PrdHasKeptPicture(instance);
         if (keepsPicture && !MayBePointedAt(instance)) return PrdRedraw(instance);
         m_instances.Append(instance);
         m_keepsPicture.push_back(keepsPicture);

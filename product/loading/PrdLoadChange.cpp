@@ -193,11 +193,12 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
   PrdAnnounce(father, notification, PrdForThisProduct);
 }
 
-bool PrdShowsPicture(const KIVIProduct_var& component) {
+bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file) {
   if (!PrdHasKeptPicture(component)) return false;
   const auto view = KIVI3DGeoVisu_var::Existing(PrdGetVirtualRep(component));
   const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
   return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
+         (!file || drawn->GetChild(1)->GetModelObject() == file->GetImpl()) &&
          !KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(component));
 }
 

@@ -75,7 +75,8 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 /// unloaded in that mode, its components are not redrawn, of which there may be a million. They are
 /// redrawn when the part is edited, when a program asks what they show, and when the user picks on
 /// them.
-bool PrdShowsPicture(const KIVIProduct_var& component);
+/// With `file`, only a component that is drawn from this file counts, not from an earlier one.
+bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file = nullptr);
 /// Does the same test for a part that is loaded in "ProdMode".
 bool PrdKeepsPicture(const KIVIProduct_var& component);
 /// Whether the component has kept its picture since its part was loaded. Costs less than the tests

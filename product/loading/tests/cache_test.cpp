@@ -2,13 +2,16 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/frame/KIVIEditor.h"
+#include "platform/representation/KIVILinkToVisu.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVTransientModelServices.h"
@@ -141,6 +144,7 @@ TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
 
 TEST_F(Cache, APartThatSomebodyElseHasSavedIsDrawnAnewWhenItIsLoaded) {
   const std::string before = folder.Read("Motor.KIVPart");
+  std::this_thread::sleep_for(std::chrono::seconds(1));  // so that the pictures have other names
   KIVDocument* part = nullptr;
   Must(KIVDocumentServices::Open(motor.Path(), part));
   motor.AddBox(9, 9, 9);
@@ -148,14 +152,25 @@ TEST_F(Cache, APartThatSomebodyElseHasSavedIsDrawnAnewWhenItIsLoaded) {
   CloseAllDocuments();
   const std::string after = folder.Read("Motor.KIVPart");
 
-  folder.Write("Motor.KIVPart", before);
-  OpenWithCache();
-  const Shown view(line.Root());
-  const auto picture = [&] { return KIVI3DGeoVisu_var(line.Find("Motor.1"))->GiveRep()->Print(); };
-  EXPECT_EQ(picture(), "Motor.1\n  KIVVirtualRep\n    cgr triangles(12)\n");
-  folder.Write("Motor.KIVPart", after);
-  Must(Switch(line.Root(), "ProdMode"));
-  EXPECT_EQ(picture(), "Motor.1\n  Shape 1\n    cgr triangles(24)\n");
+  for (const bool isPictureMade : {false, true}) {  // as for another assembly with the part
+    folder.Write("Motor.KIVPart", before);
+    OpenWithCache();
+    const Shown view(line.Root());
+    const auto picture = [&] {
+      return KIVI3DGeoVisu_var(line.Find("Motor.1"))->GiveRep()->Print();
+    };
+    EXPECT_EQ(picture(), "Motor.1\n  KIVVirtualRep\n    cgr triangles(12)\n");
+    folder.Write("Motor.KIVPart", after);
+    const auto later = std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1);
+    std::filesystem::last_write_time(KIVToPath(motor.Path()), later);
+    KIVILinkToVisu_var made;
+    if (isPictureMade) {
+      Must(KIVPrdSettings::GetVisualizationMode()->GetVisuLink(IdOf(motor.Path()), made));
+    }
+    Must(Switch(line.Root(), "ProdMode"));
+    EXPECT_EQ(picture(), "Motor.1\n  Shape 1\n    cgr triangles(24)\n");
+    CloseAllDocuments();
+  }
 }
 
 /// The classes of the objects that a pick in the middle of the component's picture leads to.
