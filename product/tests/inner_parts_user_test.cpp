@@ -530,13 +530,18 @@ class Dismantler {
   /// What is new in a document has numbers that the user learns by looking. The copy of a document
   /// keeps those inside it.
   void LearnNumbers(int design, const KIVIProduct_var& product, bool areUnique = true) {
+    ReadNumbers(design, product);
+    // Only now: an assembly may get the number that a part inside it had before.
+    for (const int each : m_known.LocalBelow(design)) {
+      Require(!areUnique || !m_known.HasRival(each, each),
+              "only one part is " + m_known.designs.at(each).number);
+    }
+  }
+  void ReadNumbers(int design, const KIVIProduct_var& product) {
     Design& known = m_known.designs.at(design);
     known.number = product->GetPartNumber().ConvertToChar();
-    Require(!areUnique || !m_known.HasRival(design, design),
-            "a number of its own for " + PathOf(product));
     for (const Component& each : known.components) {
-      if (!IsLocal(each.design)) continue;
-      LearnNumbers(each.design, FindBelow(product, each.name), areUnique);
+      if (IsLocal(each.design)) ReadNumbers(each.design, FindBelow(product, each.name));
     }
   }
 
