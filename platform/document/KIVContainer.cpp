@@ -27,7 +27,7 @@ const KIVMetaClass* LateTypeOf(const KIVContainer::Description& description) {
   return KIVMetaClass::DeclareLateType(description.type.c_str(), description.superType.c_str());
 }
 
-/// Null where the document could not be opened again with such a container.
+/// Makes a container. Null when a file with such a container could not be opened again.
 KIVContainer* Create(KIVDocument* document, const KIVUnicodeString& identifier, const char* type,
                      const char* superType, bool isRoot) {
   if (!document) return nullptr;

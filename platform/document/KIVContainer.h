@@ -38,7 +38,7 @@ class KIVContainer final : public KIVIContainer,
   void SetStoredFlags(const KIVListValKIVUnicodeString& flags) {
     m_description.storedFlags = flags;
   }
-  /// Its document has closed: it is a null object from now on.
+  /// Call this when its document has closed: the container is a null object from now on.
   void Detach();
 
   int IsNull() const override { return !m_document; }

@@ -111,7 +111,7 @@ KIVUnicodeString KIVDocId::FullPath(const KIVUnicodeString& path) {
 }
 
 KIVUnicodeString KIVDocId::FileBehind(const KIVUnicodeString& fullPath) {
-  // Each look for an open document asks this, and mostly it is no link.
+  // Checked first for speed: KIVDocumentTable::Find calls this each time, and few files are links.
   if (IsBareName(fullPath) || !KIVIsLink(fullPath)) return fullPath;
   return KIVFromPath(KIVResolveLinks(KIVToPath(fullPath)));
 }

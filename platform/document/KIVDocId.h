@@ -16,7 +16,7 @@ class KIVDocId final : public KIVIDocId {
  public:
   /// The identifier for a path, for "#" and a number, or for the bare name of an open document.
   static KIVDocId& ForName(const KIVUnicodeString& name, const KIVString& type);
-  /// The identifier by which the session knows the document that `id` names now. Null for null.
+  /// The session's own identifier for the document that `id` names now. Null for null.
   static KIVDocId* Of(const KIVIDocId* id);
   /// A new one, for a document that has no name yet.
   static KIVDocId_var MakeUnnamed(const KIVString& type);
@@ -37,7 +37,8 @@ class KIVDocId final : public KIVIDocId {
 
   /// A full path, a bare name, or empty.
   const KIVUnicodeString& Name() const { return m_name; }
-  /// What a link calls it: the full path, or else the number, which outlasts a renaming.
+  /// The name of the document in a link: the full path, or else "#" and the number, which still
+  /// finds the document after it got a name.
   KIVUnicodeString LinkName() const;
   void Rename(const KIVUnicodeString& name);
 

@@ -197,8 +197,8 @@ HRESULT Lock(KIVDocument* document, const KIVDocument* holder) {
   return S_OK;
 }
 
-/// Releases a lock of this holder or, when it has none, that of another one: a program that has to
-/// unload a document may release any lock.
+/// Releases the latest lock of this holder. When it has none, the latest lock of another one is
+/// released: a program that has to unload a document may release any lock.
 void Unlock(KIVDocument* document, const KIVDocument* holder) {
   if (!document || document->State().locks.empty()) return;
   std::vector<const KIVDocument*>& locks = document->State().locks;

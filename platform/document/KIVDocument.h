@@ -36,13 +36,13 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// as changed, and so does this one, which has no file of its own any more. Nothing happens when
   /// another open document has that full path.
   void SetStorageName(const KIVUnicodeString& name);
-  /// The same with a name that the program proposes and the user has not chosen. When the first
-  /// save finds another file of that name in the folder, the document takes the next free name:
-  /// "Part1 (2).KIVPart".
+  /// As SetStorageName, for a name that the program proposes and the user has not chosen. When the
+  /// first save finds another file of that name in the folder, the document takes the next free
+  /// name: "Part1 (2).KIVPart".
   void ProposeStorageName(const KIVUnicodeString& name);
   /// The file name for the user; type and number ("KIVProduct2") while there is none.
   KIVUnicodeString displayName() const;
-  /// One object for the document's life, whatever its name.
+  /// Stays the same object as long as the document lives, also when that is renamed.
   KIVIDocId_var GetDocId() const;
   KIVIDocEnvironment* GetDocEnvironment() const;
   /// Takes a reference of its own. Null: the file environment again.
@@ -50,7 +50,7 @@ class KIVDocument : public virtual KIVBaseUnknown {
 
   // State
 
-  /// Changed since it was read or last saved; 0 if not.
+  /// Not 0 when the document was changed since it was read or last saved.
   int GetDirty() const;
   void SetDirty(int dirty);
   /// The value of GetDirty when only a start-up has changed the document, to bring older data up to
@@ -58,18 +58,18 @@ class KIVDocument : public virtual KIVBaseUnknown {
   static constexpr int ByStartUp = 2;
   /// Whether there are changes that a close without a save would lose: any but those ByStartUp.
   bool HasEdits() const;
-  /// Has a file of its own.
+  /// Whether the document has a file of its own.
   int IsSaved() const;
   void SetSaveFlag(int saved);
   int IsReadOnly() const;
   void SetReadOnly(int readOnly);
   /// Asks the file whether it may be written, and keeps the answer for IsReadOnly.
   int ComputeReadOnly();
-  /// 0 for the types that are never written.
+  /// Whether documents of this type can be saved: foreign files are never written.
   int SaveOperationAllowed() const;
   /// Always 0: a file is not held open, and a save finds out whether somebody else wrote it.
   int IsOpenElsewhere() const;
-  /// Loaded and writable, and the open that brought it has ended.
+  /// Whether the document is loaded and writable, and the open that loaded it has ended.
   int IsReadyForSynchronize() const;
   /// When its content last changed. Saved with it.
   HRESULT GetTimeStamp(KIVTime& time) const;
@@ -92,9 +92,9 @@ class KIVDocument : public virtual KIVBaseUnknown {
 
   // Undo
 
-  /// For a document that this one uses, or no longer uses: their histories are joined, so each can
-  /// take back what was done in the other. Repeats are harmless, and neither keeps the other in
-  /// session.
+  /// Call these for a document that this one uses, or no longer uses. AddDocForUndo joins their
+  /// histories, so each can take back what was done in the other. Repeats are harmless, and neither
+  /// keeps the other in session.
   void AddDocForUndo(KIVDocument* other);
   void RemoveDocForUndo(KIVDocument* other);
   int IsDocForUndo(KIVDocument* other) const;
@@ -108,8 +108,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
   HRESULT Redo();
   /// Drops all steps with their records.
   void EmptyUndo();
-  /// Events with a KIVSpecNotification, sent before and after each replay by every document that
-  /// the step wrote in, or that was only told of it.
+  /// Events with a KIVSpecNotification, sent before and after each undo or redo by every document
+  /// in which the step wrote, or of which a record has only told (KIVSpecStake::News).
   static const char* const BEFORE_UNDO_REDO;
   static const char* const UNDO_REDO;
 
@@ -118,7 +118,7 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// E_FAIL while a lock or an open document that points here keeps it, else S_OK. Documents that
   /// would be closed with it do not count.
   HRESULT IsRemovable() const;
-  /// Closes it, without `force` only when it is removable. For overrides of
+  /// Closes the document; without `force`, only if IsRemovable. For overrides of
   /// LifeCycleObject::remove; everybody else calls KIVDocumentServices::Remove.
   void RemoveBase(int force);
 

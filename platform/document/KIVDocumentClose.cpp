@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Runs `close` between the two events that tell the other documents of it. False when it failed.
+/// Runs `close` between the two KIVSession::UNLOAD events. False when `close` failed.
 bool CloseAnnounced(const KIVListPtrKIVDocument& documents, const std::function<bool()>& close) {
   KIVSession* const session = KIVSession::GetPtrSession();
   DispatchCallbacks(session, KIVSession::UNLOAD, KIVNew<KIVBeginDocUnloadNotif>(documents));

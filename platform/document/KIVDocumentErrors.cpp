@@ -55,7 +55,7 @@ HRESULT Listed(HRESULT result) {
 
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places) {
   if (!IsFirstReport(path)) return;
-  // A file that lies at one of the places is another document, or the link would have led to it.
+  // A file at one of these places must be another document: otherwise the link would have found it.
   const auto other = std::ranges::find_if(places, [](const KIVUnicodeString& place) {
     std::error_code isNone;
     return std::filesystem::exists(KIVToPath(place), isNone);

@@ -28,7 +28,7 @@ inline constexpr const char* kNoSuchExport = "ERR_2016";
 
 using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 
-/// Makes this the last error; E_FAIL.
+/// Sets the error with this key as last error, and answers E_FAIL.
 HRESULT Fail(const char* key, Parameters parameters);
 inline HRESULT Fail(const char* key, const KIVUnicodeString& path) { return Fail(key, {path}); }
 /// Why the system refuses to write there: kNoFolder or kUnwritable.
@@ -36,8 +36,8 @@ const char* WhyUnwritable(const KIVUnicodeString& path);
 /// Adds the last error of a failure to the session's list, and leaves it pending. Gives the code.
 HRESULT Listed(HRESULT result);
 
-/// Lists that a link leads nowhere, once for each path until a document of that path arrives.
-/// `places` is where it was looked for, best first; the first one is told.
+/// Lists that the document of a link was not found, once for each path until a document of that
+/// path is opened. `places` is where it was looked for, best first; the message names the first.
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
 /// Lists that the document is there, but not the object that a link names.
 void ReportLostObject(const KIVUnicodeString& path);

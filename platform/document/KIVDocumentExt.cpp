@@ -80,7 +80,8 @@ class KIVDocumentExt final : public KIVInit,
         KIVIACreateRootContainer(&document, type.rootContainer, "KIVIContainer", "KIVFeatCont");
     if (!made || type.content != Content::Product) return;
     MakeRootProduct(document, made);
-    if (const KIVInit_var start = made) start->Init(1);  // once more, now that it has its root
+    // Once more, now that the container has its root product.
+    if (const KIVInit_var start = made) start->Init(1);
   }
 
   KIVBaseUnknown_var GetRootContainer(const char* interfaceName) override {

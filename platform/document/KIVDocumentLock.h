@@ -24,8 +24,9 @@ class KIVDocumentLock {
   KIVDocument_var m_locked;
 };
 
-/// While one lives, a document that was loaded for a link does not leave with the last document
-/// that points at it. Unlike a lock it hinders neither Remove nor Unload. An editor holds one.
+/// While such an object lives, its document stays in session when the last document that points at
+/// it closes, even if a link has loaded it. Unlike a lock, it hinders neither Remove nor Unload. An
+/// editor holds one.
 class KIVDocumentInUse {
  public:
   explicit KIVDocumentInUse(KIVDocument* document);

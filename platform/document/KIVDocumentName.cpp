@@ -49,7 +49,7 @@ bool ParseAddress(std::string_view text, KIVFeatureAddress& address) {
 KIVNoLoadScope::KIVNoLoadScope() { ++KIVSessionState<NoLoad>().scopes; }
 
 KIVNoLoadScope::~KIVNoLoadScope() {
-  // A scope that a session state holds may outlast the counter.
+  // When a session state holds the scope, the counter may have ended before the scope.
   NoLoad* const state = KIVExistingSessionState<NoLoad>();
   if (state && state->scopes > 0) --state->scopes;
 }

@@ -37,7 +37,7 @@ struct KIVDocumentName {
   /// caller that is going to open the document has its file read `ahead`.
   KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places,
                              KIVDocumentFile::ReadAhead* ahead = nullptr) const;
-  /// Whether following a link with this flavor may load it now.
+  /// Whether a link to this document, followed with that flavor, may load it now.
   bool MayLoad(KIVFlavorParam flavor) const;
 };
 

@@ -32,7 +32,8 @@ struct OpenScope {
   const KIVOpenScope arrival;
 };
 
-/// What a subscriber throws is listed, and does not change the outcome of the open.
+/// Sends an event of the session. What a subscriber throws is put on the session's list of errors,
+/// and does not make the open fail.
 void Announce(const char* event, KIVNotification* notification) {
   const KIVLastErrorScope notTheirs;
   (void)Listed(
@@ -93,7 +94,7 @@ void StartUp(KIVDocument& document, bool isNew) {
   state.store.SetRecording(true);
 }
 
-/// Runs the steps that bring a document into the session. After a failure it is gone again.
+/// Runs the steps that bring a document into the session. After a failure, the document is closed.
 HRESULT Bring(KIVDocument& document, const std::function<HRESULT()>& steps) {
   HRESULT result = S_OK;
   if (const HRESULT thrown = Guarded([&] { result = steps(); }); FAILED(thrown)) result = thrown;
@@ -106,19 +107,20 @@ HRESULT Bring(KIVDocument& document, const std::function<HRESULT()>& steps) {
 
 enum class Purpose { Link, Edit, View, Template };
 
-/// The open of a document that is not in session.
+/// Opens a document that is not in session.
 HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpose,
              KIVDocument*& loaded, KIVDocumentFile::ReadAhead* ahead = nullptr) {
   const OpenScope scope;
   KIVDocumentTable& table = KIVDocumentTable::Get();
-  // A subscriber of START_OPEN may have opened it.
+  // A subscriber of START_OPEN may have opened the document.
   if (purpose != Purpose::Template && (loaded = table.Find(path, false))) return S_FALSE;
   const KIVString type = TypeToOpen(path, givenType);
   if (type.empty()) return E_FAIL;
 
   KIVDocument& document =
       purpose == Purpose::Link ? table.MakeForLink(type.c_str(), path) : table.Make(type.c_str());
-  const KIVDocument_var held(&document);  // Its start-up may close it, and load its file again.
+  // The document's start-up may close it, and load its file again.
+  const KIVDocument_var held(&document);
   KIVDocumentState& state = document.State();
   state.id = purpose == Purpose::Template ? KIVDocId::MakeUnnamed(type)
                                           : KIVDocId_var(&KIVDocId::ForName(path, type));
@@ -146,7 +148,7 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
   return S_OK;
 }
 
-/// Whether a file lies there that is not the document's. Some disks make no difference between
+/// Whether another file than the document's lies at the path. Some disks make no difference between
 /// upper and lower case.
 bool IsOtherFile(const KIVUnicodeString& path, const KIVDocument& document) {
   const std::filesystem::path file = KIVToPath(path);
@@ -234,7 +236,7 @@ HRESULT KIVDocumentServices::Open(const KIVUnicodeString& path, KIVDocument*& do
 HRESULT KIVDocumentServices::Open(KIVIDocId* id, KIVDocument*& document) {
   if ((document = GetDocumentInSession(id))) return S_FALSE;
   if (!id) return KIVError::GetReturn(KIVReturnFailure);
-  // Without a type that is known the file is asked.
+  // When the identifier has no known type, the suffix or the file tells it.
   const KIVString type = id->GetType().ConvertToChar();
   return Open(id->GetIdentifier(), document,
               KIVDocumentType::Find(type.c_str()) ? type.c_str() : "");

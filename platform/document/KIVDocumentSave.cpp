@@ -26,7 +26,7 @@ bool HasFile(const KIVDocument& document) {
   return document.IsSaved() && !KIVDocId::IsBareName(document.StorageName());
 }
 
-/// Where a document goes when it is saved under the name it has, a bare one into `folder`.
+/// The path for a save under the name that the document has; a bare name goes into `folder`.
 KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeString& folder) {
   if (!KIVDocId::IsBareName(document.StorageName())) return document.StorageName();
   KIVUnicodeString file = document.displayName();
@@ -78,11 +78,13 @@ HRESULT BetweenAllExits(KIVDocument& document, const std::function<HRESULT()>& w
   return Between(further.Get(), document, [&] { return Between(own.Get(), document, write); });
 }
 
-/// One save: a document and, before it, those that its links need a file for. All get their paths
-/// first, because they may point at each other; each takes its path as its name once it is written.
+/// One save: a document and, before it, those that it points at and that have no file yet. All get
+/// their paths first (`savingAs`), because they may point at each other. Each gets its path as
+/// storage name once it is written.
 class SaveRun {
  public:
-  /// `awaited` receives the documents that get a path at which a link has waited for them.
+  /// `awaited` gets the documents that are saved to a path where a link of another document expects
+  /// them.
   explicit SaveRun(std::vector<KIVDocument_var>& awaited) : m_awaited(awaited) {}
 
   ~SaveRun() {
@@ -169,7 +171,7 @@ class SaveRun {
         const std::size_t holders = state.pointedBy.size();
         KIVDocumentTable::Get().Rename(document, state.savingAs);
         if (state.pointedBy.size() > holders) m_awaited.push_back(&document);
-        // Holders that this run has written name the new path already.
+        // The files of holders that this run has written name the new path already.
         for (KIVDocument* const holder : document.IsPointedBy()) {
           if (m_written.contains(holder)) holder->SetDirty(0);
         }
@@ -233,7 +235,7 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
   if (!CanSave(document) || document->StorageName().IsEmpty()) {
     return KIVError::GetReturn(KIVReturnFailure);
   }
-  // Since the open the user may have got the right to write it.
+  // The user may have got the right to write the file since the document was opened.
   if (document->State().isReadOnlyByFile) (void)document->ComputeReadOnly();
   if (document->IsReadOnly() && document->IsSaved()) {
     const KIVUnicodeString path = document->StorageName();

@@ -24,15 +24,15 @@ class KIVDocumentServices {
   /// A new, unnamed document with the content and the identifiers of a template file.
   static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);
 
-  /// S_OK: opened by this call. S_FALSE: it was open already. That does not keep it in session any
-  /// longer; a KIVDocumentLock does. A failure leaves the reason as last error. No type: the suffix
-  /// tells it.
+  /// Opens the document. S_OK: opened by this call. S_FALSE: it was open already; this call does
+  /// not keep it in session any longer, but a KIVDocumentLock does. A failure leaves the reason as
+  /// last error. Without a type, the suffix of the path tells it.
   static HRESULT Open(const KIVUnicodeString& path, KIVDocument*& document, const char* type = "",
                       int readOnly = 0);
   static HRESULT Open(KIVIDocId* id, KIVDocument*& document);
 
-  /// Null when it is not open; never loads. One whose name differs in letter case only is taken
-  /// when neither an open document nor a file has the exact name.
+  /// The open document of that name, or null; never loads. One whose name differs in letter case
+  /// only is taken when neither an open document nor a file has the exact name.
   static KIVDocument* GetDocumentInSession(const KIVUnicodeString& storageName);
   static KIVDocument* GetDocumentInSession(const KIVIDocId* id);
 
@@ -56,14 +56,14 @@ class KIVDocumentServices {
   /// The user's unload: KIVIUnload on each, between two KIVSession::UNLOAD events. E_FAIL when one
   /// of them stayed.
   static HRESULT Unload(const KIVListPtrKIVDocument& documents);
-  /// Closes the document through its LifeCycleObject; unsaved changes are lost. Without `force`,
-  /// E_FAIL for a document that is locked, or at which a document points that stays open. The
-  /// document then leaves with the last one that points at it.
+  /// Closes the document through its LifeCycleObject; unsaved changes are lost. Without `force`, a
+  /// document that is locked, or at which another open one points, is not closed: E_FAIL. It then
+  /// closes with the last document that points at it.
   static HRESULT Remove(KIVDocument* document, int force = 0);
 };
 
-/// Holds the open under way, or begins one, until the matching KIVEndOpen: all documents opened in
-/// between share one END_OPEN.
+/// All documents that are opened between KIVStartOpen and the matching KIVEndOpen belong to one
+/// open: START_OPEN is sent before the first, and END_OPEN after the last. The calls nest.
 void KIVStartOpen();
 void KIVEndOpen();
 /// S_OK while an open is under way, else E_FAIL.

@@ -29,8 +29,8 @@ KIVContainer* KIVDocumentState::FindContainer(const KIVUnicodeString& identifier
 }
 
 void KIVDocumentState::MarkChanged() {
-  // A start-up makes its changes again at the next open, so the user need not be asked to save
-  // them.
+  // Changes during the start-up do not count: the next open makes them again, so the user need not
+  // be asked to save them.
   if (stage != Stage::Open) return;
   dirty = 1;
   modified = KIVTime().GetTimeInSeconds();

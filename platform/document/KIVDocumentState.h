@@ -58,14 +58,17 @@ struct KIVDocumentState final : KIVFeatureHost {
   bool isInProdMode = false;  ///< Until its next change: see EDIT_IN_PROD_MODE.
   bool isSaved = false;
   bool isReadOnly = false;
-  bool isReadOnlyByFile = false;  ///< By the rights of its file, at the last look.
+  bool isReadOnlyByFile = false;  ///< ComputeReadOnly has found that the file may not be written.
   bool isNameProposed = false;    ///< See KIVDocument::ProposeStorageName.
 
   // What keeps it in session, besides unsaved changes and links
-  bool isWanted = false;  ///< Somebody called New or Open for it.
+  /// A program has called New or Open for it, so it does not close with the documents that point at
+  /// it.
+  bool isWanted = false;
   bool isOpening = false;
-  bool isOnlyRead = false;                ///< See KIVUnloadAfterReading.
-  std::vector<const KIVDocument*> locks;  ///< Who holds each; null: no document.
+  bool isOnlyRead = false;  ///< See KIVUnloadAfterReading.
+  /// For each lock, the document whose undo history needs it, or null.
+  std::vector<const KIVDocument*> locks;
   int keeps = 0;
 
   // Content. The store comes last, so that it ends first.
@@ -73,7 +76,8 @@ struct KIVDocumentState final : KIVFeatureHost {
   bool hasRoot = false;
   KIVContainer_var compound;
   KIVBaseUnknown_var drawableRoot;
-  KIVBaseUnknown_var rootProduct;  ///< As last found, which spares the search at each insertion.
+  /// The root product that was found last, so that an insertion need not search for it.
+  KIVBaseUnknown_var rootProduct;
   KIVPointedDocuments pointed{*this};
   std::vector<KIVPointedDocument*> pointedBy;  ///< The entries of all holders that are bound to it.
   KIVFeatureStore store{*this};

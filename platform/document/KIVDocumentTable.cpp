@@ -18,22 +18,22 @@ KIVUnicodeString LowerCase(KIVUnicodeString name) {
   return name;
 }
 
-/// Whether nothing but links and locks keeps it in session.
+/// Whether only links and locks keep the document in session.
 bool HangsOnOthers(const KIVDocument& document) {
   const KIVDocumentState& state = document.State();
   return state.stage == Stage::Open && !state.isWanted && !document.HasEdits() && state.keeps == 0;
 }
 
-/// Whether an entry of the holder keeps its document in session. One without links does so too,
-/// since an undo may bring these back. But when the user closes that document, it only does while
-/// the history of the holder needs it.
+/// Whether an entry of a holder keeps the document that it names in session. An entry without links
+/// does so too, since an undo may bring links back. But when the user is `closing` that document,
+/// such an entry only keeps it while the undo history of the holder has a lock on it.
 bool Keeps(const KIVPointedDocument& entry, const KIVDocument* closing) {
   if (entry.LinkCount() > 0 || entry.Target() != closing) return true;
   return std::ranges::count(closing->State().locks, &entry.Holder().document) > 0;
 }
 
-/// Calls `visit` for the documents that `pending` keep, and goes on through those for which it
-/// answers true.
+/// Calls `visit` for the documents in `pending`. For each one that it accepts, the documents that
+/// this one keeps in session are visited, too.
 template <class Visit>
 void WalkLinks(std::vector<KIVDocument*> pending, const KIVDocument* closing, Visit visit) {
   for (std::size_t i = 0; i < pending.size(); ++i) {
@@ -44,10 +44,10 @@ void WalkLinks(std::vector<KIVDocument*> pending, const KIVDocument* closing, Vi
   }
 }
 
-/// The documents that can leave the session: of those that `abandoned` lead to, all that nothing
-/// keeps, in the order in which they are reached. Documents that point at each other in a ring do
-/// not keep each other, nor do those whose undo needs each other. The user closes `closing`, and
-/// gives up its changes.
+/// The documents that can be closed: `abandoned`, and those that these point at, directly or not,
+/// unless something else keeps them in session. They come in the order in which the links lead to
+/// them. Documents that point at each other in a ring do not keep each other, nor do those whose
+/// undo needs each other. The user closes `closing`, and gives up its changes.
 std::vector<KIVDocument*> FindOrphans(std::vector<KIVDocument*> abandoned,
                                       const KIVDocument* closing = nullptr) {
   std::vector<KIVDocument*> orphans;
@@ -84,7 +84,7 @@ void EndContainers(KIVDocumentState& state) {
   for (const KIVContainer_var& container : std::exchange(state.containers, {})) container->Detach();
 }
 
-/// Whether it is closed, and only the table and plain pointers still know of it.
+/// Whether the document is closed, and nobody but this table holds a handle or a lock.
 bool IsForgotten(const KIVDocument& document) {
   return document.IsNull() && document.GetReferenceCount() == 1 && document.State().locks.empty();
 }
@@ -130,7 +130,7 @@ KIVDocument& KIVDocumentTable::Make(const char* lateType) {
 KIVDocument& KIVDocumentTable::MakeForLink(const char* lateType, const KIVUnicodeString& path) {
   std::vector<std::size_t>& earlier = m_linkedByPath[path];
   for (const std::size_t index : earlier) {
-    // A closing under way has lists of plain pointers.
+    // While documents are being closed, lists of plain pointers may still name this one.
     if (m_isClosing || !IsForgotten(*m_all[index])) continue;
     KIVDocument_var renewed = Document::Renew(std::move(m_all[index]), lateType);
     return *(m_all[index] = std::move(renewed));
@@ -157,7 +157,8 @@ void KIVDocumentTable::Rename(KIVDocument& document, const KIVUnicodeString& nam
   Index(document);
   document.State().store.NoteLastingChange();
   for (KIVDocument* const holder : document.IsPointedBy()) {
-    // A holder with neither a file nor changes was made by a command that the user has undone.
+    // Documents that point here must be saved again, for their files name the old path. Not so a
+    // holder with neither a file nor changes: a command has made it that the user has undone.
     if (holder->IsSaved() || holder->GetDirty()) holder->SetDirty(1);
     holder->State().store.NoteLastingChange();
   }
@@ -202,7 +203,8 @@ KIVDocument* KIVDocumentTable::Find(const KIVUnicodeString& name, bool anyCase) 
 void KIVDocumentTable::CloseByForce(KIVDocument& document) {
   if (document.State().IsLeaving()) return;
   CloseTogether([&] {
-    // The error that made the caller close it must outlast whatever the closing does.
+    // The last error, which may be why the caller closes the document, is set again after the
+    // closing.
     const KIVError_var pending = KIVError::KIVGetLastError(E_FAIL);
     if (document.State().stage != Stage::Reading) {
       (void)kiv_document::Guarded([&] { LifeCycleObject_var(&document)->remove(1); });

@@ -10,7 +10,8 @@
 #include "platform/document/file/KIVDocumentFile.h"
 #include "platform/system/KIVSessionState.h"
 
-/// Owns the documents of the session, and decides when one that was loaded for a link goes again.
+/// Owns the documents of the session, and closes those that a link has loaded when no document
+/// needs them any more.
 class KIVDocumentTable {
  public:
   static KIVDocumentTable& Get() { return KIVSessionState<KIVDocumentTable>(); }
@@ -19,27 +20,30 @@ class KIVDocumentTable {
 
   /// An empty document that is not in session yet. Enter or Close must follow.
   KIVDocument& Make(const char* lateType);
-  /// The same for a document that a link loads. Where it can, it takes the memory of a closed one
-  /// that a link had loaded from that path, so that parts may come and go without end.
+  /// As Make, for a document that a link loads. Where possible, it is made in the memory of a
+  /// closed document that a link had loaded from that path. So parts may be loaded and closed any
+  /// number of times without more memory.
   KIVDocument& MakeForLink(const char* lateType, const KIVUnicodeString& path);
-  /// From now on it is found by its name, and links to it and from it are bound.
+  /// Takes the document into the session: Find finds it from now on, and links to it and from it
+  /// are bound.
   void Enter(KIVDocument& document);
   /// `name` is a full path whose file no other open document has, a bare name, or empty.
   void Rename(KIVDocument& document, const KIVUnicodeString& name);
 
   const std::vector<KIVDocument*>& Documents() const { return m_open; }
-  /// By the exact storage name, else by another path that leads to the same file, else, when
-  /// `anyCase` is set, by another spelling. To be asked before a file is opened or replaced.
+  /// The open document with exactly this storage name; else the one whose path leads to the same
+  /// file; else, with `anyCase`, one whose name differs in letter case only. Call this before a
+  /// file is opened or replaced.
   KIVDocument* Find(const KIVUnicodeString& name, bool anyCase) const;
 
-  /// Closes it through its LifeCycleObject, whatever that does or throws.
+  /// Closes the document through its LifeCycleObject, even when that throws or does not close it.
   void CloseByForce(KIVDocument& document);
-  /// The closing itself, for KIVDocument::RemoveBase.
+  /// Closes the document without asking its LifeCycleObject. For KIVDocument::RemoveBase.
   void Close(KIVDocument& document);
   /// Whether the user can close the document and give up its changes: not while a lock, or another
   /// document that stays open, keeps it.
   static bool MayClose(KIVDocument& document);
-  /// Runs `closings`; afterwards the documents go that were kept for the closed ones alone.
+  /// Runs `closings`, which closes documents. Then closes the documents that only those had needed.
   void CloseTogether(const std::function<void()>& closings);
 
  private:
@@ -58,10 +62,10 @@ class KIVDocumentTable {
 };
 
 /// Opens a document that a link needs, so that it leaves again with the last one that points at it.
-/// Null after a failure, which is listed in the session and leaves no last error.
+/// Null after a failure, which goes on the session's list of errors, and is not the last error.
 KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
                             KIVDocumentFile::ReadAhead* ahead = nullptr);
 
-/// Tells the session of open documents as if an open had just brought them. Call this when a
-/// document gets the path at which links have waited for it. The last error stays.
+/// Sends START_OPEN and END_OPEN for documents that are open already. Call this when a save has
+/// given them paths at which links of other documents expect them. The last error stays.
 void KIVAnnounceArrival(const std::vector<KIVDocument_var>& documents);

@@ -2,6 +2,6 @@
 
 #include "platform/system/KIVUnicodeString.h"
 
-/// For a file that the user has asked for and that was not written: E_FAIL, with the reason as last
-/// error. Either it belongs to an open document, or the system refuses it.
+/// Call this when a file that the user has asked for could not be written. Answers E_FAIL and sets
+/// the reason as last error: the file belongs to an open document, or the system refuses it.
 HRESULT KIVFailToWrite(const KIVUnicodeString& path);

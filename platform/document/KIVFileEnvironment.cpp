@@ -112,7 +112,8 @@ HRESULT KIVDocLocatorManager::Retrieve(KIVIDocId* id, KIVIDocId* relativeTo,
   descriptor = nullptr;
   if (!id) return E_INVALIDARG;
   const KIVDocumentName name = KIVDocumentName::Of(*id);
-  // An identifier has no UUID by which to tell namesakes apart, so its own path goes first.
+  // An identifier has no UUID that would tell two documents of one name apart, so the path that it
+  // names is tried first.
   std::vector<KIVUnicodeString> places = name.Places("");
   if (relativeTo && !KIVDocId::IsBareName(relativeTo->GetIdentifier())) {
     const KIVUnicodeString folder = KIVDocId::FolderOf(relativeTo->GetIdentifier());

@@ -18,7 +18,7 @@ class KIVIContainer : public virtual KIVBaseUnknown {
   /// container lists the applicative containers. Decided from the late type: no extension is made
   /// to find out.
   virtual KIVListValKIVBaseUnknown_var ListMembersHere(const char* interfaceName) const = 0;
-  /// The same without a list, until `visit` answers false.
+  /// Calls `visit` for the features that ListMembersHere would give, until it answers false.
   virtual void VisitMembers(const char* interfaceName,
                             const std::function<bool(KIVBaseUnknown*)>& visit) const = 0;
 };

@@ -19,6 +19,6 @@ class KIVIDocEnvironment : public virtual KIVBaseUnknown {
   /// The time of the stored document: the one written inside it, which a copied file keeps, or the
   /// file's own for a foreign type. E_FAIL without a file.
   virtual HRESULT GetRecord(KIVIDocId* id, KIVTime& time) = 0;
-  /// E_FAIL when the document is neither open nor has a file.
+  /// Describes a document that is open or has a file, so that it can be opened; else E_FAIL.
   virtual HRESULT GetDescriptor(KIVIDocId* id, KIVIDocDescriptor_var& descriptor) = 0;
 };

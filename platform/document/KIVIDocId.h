@@ -5,7 +5,7 @@
 
 KIV_DECLARE(KIVIDocEnvironment)
 
-/// Names a document, loaded or not. No operation loads anything.
+/// Names a document, loaded or not. None of these functions loads anything.
 KIV_INTERFACE(KIVIDocId, "")
 class KIVIDocId : public virtual KIVBaseUnknown {
  public:

@@ -10,9 +10,9 @@ KIV_INTERFACE(KIVIDocPersistencyExits, "")
 class KIVIDocPersistencyExits : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT ExecuteBeforeLoad(KIVDocument* document) = 0;
-  /// The file is read; the document is not started up yet.
+  /// Called when the file is read, before the document starts up.
   virtual HRESULT ExecuteAfterLoad(KIVDocument* document) = 0;
-  /// May still change features.
+  /// Called before the file is written; may still change features.
   virtual HRESULT ExecuteBeforeSave(KIVDocument* document) = 0;
   /// Follows every ExecuteBeforeSave, also when the file could not be written, or when a copy was
   /// written under another name. The document is dirty while its own file is not up to date.

@@ -11,6 +11,6 @@ KIV_INTERFACE(KIVIExportTypeManager, "")
 class KIVIExportTypeManager : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT ExportData(KIVDocument* document, KIVUnicodeString path) = 0;
-  /// The same from the path of a document.
+  /// Exports the document at the path `source` to the path `target`.
   virtual HRESULT ExportData(KIVUnicodeString source, KIVUnicodeString target) = 0;
 };

@@ -3,7 +3,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVUnicodeString.h"
 
-/// One link to another document. A link may decline every question.
+/// One link to another document. Each function may answer that it cannot tell.
 KIV_INTERFACE(KIVIExternalLink, "")
 class KIVIExternalLink : public virtual KIVBaseUnknown {
  public:

@@ -10,7 +10,7 @@ class KIVIPointedSymbols : public virtual KIVBaseUnknown {
  public:
   /// Appends a KIVIDocId for each, in the order of the first link. `kind` has no effect.
   virtual HRESULT ListPointedDocuments(int kind, KIVListValKIVBaseUnknown_var& ids) = 0;
-  /// 0 when no link names that document.
+  /// How many references and pointers lead into that document.
   virtual int GetLinkCount(KIVIDocId* id) = 0;
   /// Makes all links to one document name the same objects in another. Not undoable. E_FAIL when no
   /// link names the old one.

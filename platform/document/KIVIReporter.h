@@ -14,7 +14,7 @@ class KIVIReporter : public virtual KIVBaseUnknown {
   /// Appends the error and takes a reference of its own. The name may be empty.
   virtual HRESULT Report(const KIVUnicodeString& name, KIVError* error) = 0;
   virtual int GetCount() = 0;
-  /// From 1, in the order of report. Borrowed; null outside the list.
+  /// The error at a position from 1, in the order of the reports. Borrowed; null outside the list.
   virtual KIVError* GetError(int position) = 0;
   virtual KIVUnicodeString GetName(int position) = 0;
   /// Empties the list; the same message can be reported again.

@@ -12,7 +12,7 @@ class KIVISaveLoadError : public virtual KIVBaseUnknown {
   /// Appends the error and takes a reference of its own.
   virtual void AddError(KIVError* error) = 0;
   virtual int GetCount() = 0;
-  /// From 1. Borrowed; null outside the list.
+  /// The error at a position from 1. Borrowed; null outside the list.
   virtual KIVError* GetError(int position) = 0;
   /// Called by the program that has shown the errors to the user.
   virtual void Clear() = 0;

@@ -15,6 +15,6 @@ class KIVIUnload : public virtual KIVBaseUnknown {
   virtual HRESULT Unload() = 0;
 };
 
-/// Unloads a document that was only opened to be read. The user has not unloaded it, so a look at a
-/// link may load it again where that was so before.
+/// Unloads a document that a program has only opened to read it. After an unload by the user,
+/// reading a link does not load the document again; after this one, it does as before.
 HRESULT KIVUnloadAfterReading(KIVDocument* document);

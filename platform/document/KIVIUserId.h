@@ -8,6 +8,7 @@ KIV_INTERFACE(KIVIUserId, "")
 class KIVIUserId : public virtual KIVBaseUnknown {
  public:
   virtual KIVUnicodeString GetUserId() = 0;
-  /// Saved, not undoable. Nothing happens when another container of the document has it.
+  /// Changes the identifier. Saved, not undoable. Nothing happens when another container of the
+  /// document has that one.
   virtual void SetUserId(const KIVUnicodeString& identifier) = 0;
 };

@@ -6,7 +6,7 @@
 /// gives the names and the document.
 class KIVLinkableAdapter : public KIVILinkableObject {
  public:
-  /// The inverse links lie with the component, so this class has no data.
+  /// The inverse links are data of the component (KIVInverseLinks), so this class has none.
   void AddInverseLink(KIVBaseUnknown* source) override;
   void RemoveInverseLink(KIVBaseUnknown* source) override;
   KIVListValKIVBaseUnknown_var* GetInverseLinks() override;

@@ -1,7 +1,7 @@
 #pragma once
 
-/// While one lives no link loads a document, whatever its flavor. Scopes nest, and may end in any
-/// order. KIVDocumentServices::Open still opens the document that it is given.
+/// While such a scope lives, following a link loads no document, whatever the flavor. Scopes nest,
+/// and may end in any order. KIVDocumentServices::Open still opens the document that it is given.
 class KIVNoLoadScope {
  public:
   KIVNoLoadScope();

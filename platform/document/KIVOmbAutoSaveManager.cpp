@@ -87,7 +87,7 @@ void Replay(std::string_view bytes) {
   const KIVSpecModification_var record(archive.ReadRecord());
   if (!record) return;
   KIVSetSpec touched;
-  record->mRefuse(touched);  // A record repeats only what it believes undone.
+  record->mRefuse(touched);  // Undone first: a record can only redo what it has undone.
   record->mRedo(0, touched);
 }
 
@@ -109,14 +109,15 @@ void KIVOmbAutoSaveManager::Start(const KIVUnicodeString& logPath) {
   autoSave.file = KIVOpenFile(autoSave.path, O_RDWR | O_CREAT, 0600);
   if (autoSave.file < 0) return;
   const bool isAnothers = flock(autoSave.file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-  if (isAnothers) return autoSave.GiveUp();  // A disk without locks is no reason to give up.
+  // Only when another session has the lock: auto-save also works on a disk without locks.
+  if (isAnothers) return autoSave.GiveUp();
   if (struct stat held{}; fstat(autoSave.file, &held) == 0 && held.st_nlink == 0) {
     autoSave.GiveUp();
     return Start(logPath);  // The other session has just ended, and has deleted its log.
   }
   const std::string log = KIVReadFile(autoSave.path).value_or("");
   const bool hasHeading = log.starts_with(kHeading);
-  // Some other file is not ours to replace.
+  // A file with another content is no log, and is left alone.
   if (!hasHeading && !kHeading.starts_with(log)) return autoSave.GiveUp();
 
   std::string_view rest = std::string_view(log).substr(hasHeading ? kHeading.size() : log.size());

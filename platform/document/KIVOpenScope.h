@@ -2,7 +2,7 @@
 
 #include "platform/document/KIVDocumentServices.h"
 
-/// All documents that are opened while one lives arrive together, at its end.
+/// All documents that are opened while such a scope lives belong to one open: see KIVStartOpen.
 struct KIVOpenScope {
   KIVOpenScope() { KIVStartOpen(); }
   ~KIVOpenScope() { KIVEndOpen(); }

@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-/// For its scope, a save into this folder does not wait for the disk. For files that are deleted
-/// before a power cut could matter.
+/// While such an object lives, a save into this folder does not wait until the file is on the disk.
+/// For files that are soon deleted, so that a power cut does no harm.
 class KIVPassingFolder {
  public:
   explicit KIVPassingFolder(std::filesystem::path folder);

@@ -14,8 +14,8 @@
 
 namespace {
 
-/// The entries that wait for their document, of all holders, by its file name: a document may lie
-/// in another folder than expected, but not under another name.
+/// The entries of all holders that wait for their document, by its file name: a document may lie in
+/// another folder than the entry says, but not under another name.
 struct WaitingEntries {
   std::unordered_map<KIVUnicodeString, std::vector<KIVPointedDocument*>> byFile;
   int toAssemblies = 0;  ///< See KIVAnyLinkToAssemblyWaits.
@@ -45,8 +45,8 @@ bool HasLeftBehind(const std::filesystem::path& folder, const std::filesystem::p
          !std::filesystem::exists((folder / near).lexically_normal().parent_path(), isNone);
 }
 
-/// Where the open under way has found documents, by the names under which it looked for them. Many
-/// assemblies share their parts, and a network disk takes its time to answer.
+/// Notes where the open under way has found each document. Many assemblies share their parts, and a
+/// search on a network disk is slow.
 class PlacesOfOpen : public virtual KIVBaseUnknown {
  public:
   PlacesOfOpen() {
@@ -60,7 +60,8 @@ class PlacesOfOpen : public virtual KIVBaseUnknown {
     if (const auto known = m_byName.find(key); known != m_byName.end()) return known->second;
     const KIVUnicodeString found = name.FindAmong(name.Places(nearPath));
     if (!found.IsEmpty())
-      m_byName[key] = found;  // a missing one may come meanwhile, as from a vault
+      // A missing one is looked for again: it may come meanwhile, as from a vault.
+      m_byName[key] = found;
     return found;
   }
 
@@ -191,8 +192,7 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
     entry->m_name = std::move(name);
     entry->Withdraw();
     entry->Wait();
-    // A document whose open has failed was never announced: its holders still miss it, and do not
-    // search for it again.
+    // A document that could not be opened still counts as missing, and is not searched again.
     if (!document.State().isOpening) entry->m_search = Search::NotTried;
     // When the user unloads a document, the next read of a link must not load it again. Only the
     // clipboard still may.
@@ -231,14 +231,16 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   if (flavor == DONT_BIND || flavor == DONT_SOLVE) return nullptr;
   if (m_target) return m_target;
   if (m_holder.IsLeaving() || !MayLoad(flavor)) return nullptr;
-  if (KIVIsStackShort()) {  // Each document opens the next inside its own open.
+  // A chain of links has opened each document inside the open of the one before.
+  if (KIVIsStackShort()) {
     kiv_document::ReportTooDeep(m_name.path);
     m_isGivenUp = true;
     return nullptr;
   }
 
   m_holder.pointed.ReadAheadAfter(*this, flavor);
-  const KIVDocument_var holder(&m_holder.document);  // The open may close it; this entry must last.
+  // The open may close the holder, and this entry ends with it.
+  const KIVDocument_var holder(&m_holder.document);
   KIVDocumentFile::ReadAhead ahead;
   const bool isFound = Locate(&ahead);
   if (isFound && !m_target) {

@@ -16,8 +16,8 @@ struct KIVDocumentState;
 class KIVFilesAhead;
 
 /// A document as the links of one other document, the holder, name it. It is *bound* while that
-/// document is in session, and then follows its name; otherwise it *waits* for a document with its
-/// path and UUID to arrive.
+/// document is in session, and then names it as it is called now. Otherwise it *waits*: when a
+/// document with its path and UUID comes into the session, BindAllTo binds it.
 class KIVPointedDocument {
  public:
   KIVPointedDocument(KIVDocumentState& holder, KIVDocumentName name);
@@ -25,11 +25,11 @@ class KIVPointedDocument {
   KIVPointedDocument& operator=(const KIVPointedDocument&) = delete;
 
   KIVDocumentState& Holder() const { return m_holder; }
-  /// Null while it waits.
+  /// The open document; null while the entry waits.
   KIVDocument* Target() const { return m_target; }
   /// Whether it names the holder itself.
   bool IsHolder() const;
-  /// Where it is now; during a save, where it is going to be.
+  /// The name of the document now. While a save moves the document, already with the new path.
   KIVDocumentName Name() const;
   /// The path at which the holder's file expects the document, when the document is missing there
   /// and another file is used: the user has moved or copied the holder's folder without it. The
@@ -44,13 +44,13 @@ class KIVPointedDocument {
   /// The document, loaded as far as the flavor allows, or null. After a failed try and after an
   /// unload, DEFAULT_PRIORITY loads nothing until ForgetFailure.
   KIVDocument* Follow(KIVFlavorParam flavor);
-  /// Loads nothing.
+  /// Whether the document is in session, or its file can be found. Loads nothing.
   bool CanFollow();
   void ForgetFailure();
 
   /// Binds the entries that wait for a document which has arrived or got a new name.
   static void BindAllTo(KIVDocument& document);
-  /// Lets the entries of a document that leaves wait again.
+  /// Call this when the document leaves the session: the entries that are bound to it wait again.
   static void UnbindAllFrom(KIVDocument& document);
 
  private:
@@ -76,7 +76,9 @@ class KIVPointedDocument {
   KIVUnicodeString m_nearPath;  // See MissingAt.
   int m_links = 0;
   Search m_search = Search::NotTried;
-  bool m_isGivenUp = false;  ///< Only counts while it waits.
+  /// A search or an open has failed, or the user has unloaded the document. Only counts while it
+  /// waits.
+  bool m_isGivenUp = false;
 };
 
 /// The documents that one document names, in the order of their first link. Entries stay, and keep
@@ -85,12 +87,12 @@ class KIVPointedDocuments {
  public:
   explicit KIVPointedDocuments(KIVDocumentState& holder) : m_holder(holder) {}
 
-  /// These two make the entry when it is missing.
+  /// The entry for that document. Both functions make it when it is missing.
   KIVPointedDocument& For(KIVDocument& target);
   KIVPointedDocument& For(const KIVDocumentName& name);
-  /// A new entry for what the holder's file says. `near` is the path from that file's folder, or
-  /// empty; where the two paths differ, because a folder has moved, the document is looked for at
-  /// once. An empty path names the holder.
+  /// A new entry, read from the holder's file. `near` is the path from the folder of that file, or
+  /// empty. When it leads to another place than the full path in `name`, because a folder has
+  /// moved, the document is looked for at once. An empty path names the holder.
   KIVPointedDocument& AddStored(const KIVDocumentName& name, const KIVUnicodeString& near);
 
   /// Has further threads read the files that are likely to be wanted after that of `first`. Only
@@ -100,7 +102,7 @@ class KIVPointedDocuments {
   /// first call does it for all.
   void LookAhead();
 
-  /// The holder closes: no entry is bound or waits any more.
+  /// Call this when the holder closes: no entry is bound or waits any more.
   void Withdraw();
 
   auto begin() { return m_entries.begin(); }

@@ -9,7 +9,8 @@ struct ReadAheadState {
   std::weak_ptr<KIVFilesAhead> files;
 };
 
-/// Links of one holder that are followed one by one, each in an open of its own.
+/// Counts the links of one holder that are followed one after the other, each in an open of its
+/// own: see NoteSingle.
 struct Run {
   const void* holder = nullptr;
   int length = 0;

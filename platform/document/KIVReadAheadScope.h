@@ -4,24 +4,24 @@
 
 class KIVFilesAhead;
 
-/// For a walk that is about to load all documents below something. While such a scope lives, a
-/// document that follows its first link has further threads read the files of the other documents
-/// that it waits for. The loads and their order stay the same, and take less time.
+/// For a walk that is about to load all documents below something. While such a scope lives, and
+/// the first link of a document is followed, further threads read the files of the other documents
+/// to which it has links. The loads and their order stay the same, and take less time.
 class KIVReadAheadScope {
  public:
   KIVReadAheadScope();
   KIVReadAheadScope(const KIVReadAheadScope&) = delete;
   KIVReadAheadScope& operator=(const KIVReadAheadScope&) = delete;
 
-  /// For the document library: where the files are read. Null outside of such a walk.
+  /// For the document library: reads the files on those threads. Null while no scope lives.
   static std::shared_ptr<KIVFilesAhead> Files();
 
-  /// For the document library: a link of this holder is followed outside of any such walk. After
-  /// several links of one holder, its others are likely to be followed too, so a scope begins that
-  /// lasts until EndRun.
+  /// For the document library: call this when a link of this holder is followed while no scope
+  /// lives. After several links of one holder, its others are likely to be followed too: then a
+  /// scope begins, which lasts until EndRun.
   static void NoteSingle(const void* holder);
-  /// To be called before a file is written, since the locks of a process do not tell its threads
-  /// apart; and when the holder closes.
+  /// Ends that scope. Call EndRun before a file is written, since file locks do not keep the
+  /// threads of one process apart, and EndRunOf when the holder closes.
   static void EndRun();
   static void EndRunOf(const void* holder);
 

@@ -22,7 +22,8 @@ KIVDocument* FindDocument(const KIVDocumentName& name, KIVFlavorParam flavor) {
   return open ? open : KIVOpenForLink(path, name.type);
 }
 
-/// Below a document, a name is that of a container or else one that its first root knows.
+/// The object that `element` names below `object`. Below a document, that is a container of this
+/// name, or else what the KIVINamingContext of its first root finds.
 KIVBaseUnknown_var FindBelow(KIVBaseUnknown_var object, const KIVString& element,
                              const KIVBindParameters& parameters, const char* interfaceName) {
   if (const KIVDocument_var document = object) {
@@ -33,7 +34,8 @@ KIVBaseUnknown_var FindBelow(KIVBaseUnknown_var object, const KIVString& element
   return context ? context->GetObject_B(KIVBytesOf(element), parameters, interfaceName) : nullptr;
 }
 
-/// A catalog is no document of the session, and is known by its file name alone.
+/// The start-up that a link into a catalog names. A catalog is no document of the session, so the
+/// file name alone tells which one it is.
 KIVBaseUnknown_var FindStartUp(const KIVLinkName& link) {
   if (link.elements.size() != 1) return nullptr;
   return KIVOsmSUHandler(link.elements[0], "", KIVDocId::FileOf(link.document.path)).RetrieveSU();

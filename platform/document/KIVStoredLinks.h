@@ -22,7 +22,7 @@ _SEQUENCE_octet KIVAppendName_B(const _SEQUENCE_octet& link, const char* element
 /// The document that the link names. Loads nothing.
 KIVIDocId_var KIVCreateDocIdFromNameB(const _SEQUENCE_octet& link);
 
-/// Makes `link` name in `document` the object that `old` names in its own.
+/// Sets `link` to the object in `document` that corresponds to the one that `old` names.
 HRESULT KIVReplaceDocInfo(_SEQUENCE_octet& link, const _SEQUENCE_octet& old, KIVIDocId* document);
 
 /// `equal` is 1 when both name the same object of the same document.
@@ -33,8 +33,8 @@ HRESULT KIVCompareName_B(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b, int
 HRESULT KIVBindInterface(const _SEQUENCE_octet& link, const char* interfaceName,
                          const KIVBindParameters& parameters, KIVBaseUnknown_var& object);
 
-/// A link that a program keeps for later in the session. It follows its document, which the user
-/// may save under another name and close meanwhile.
+/// A link that a program keeps for later in the session. It still finds its document when the user
+/// has saved that under another name, and closed it, meanwhile.
 class KIVLastingLink {
  public:
   KIVLastingLink() = default;
@@ -44,7 +44,7 @@ class KIVLastingLink {
   /// saved the document under that name, closed it, and opened the former file again: then the link
   /// keeps the name that it was made with.
   _SEQUENCE_octet Present() const;
-  /// What it leads to in session; empty when there is nothing.
+  /// The object that the link leads to, if its document is in session; else empty.
   KIVBaseUnknown_var Find() const;
 
  private:
@@ -52,17 +52,17 @@ class KIVLastingLink {
   KIVIDocId_var m_document;
 };
 
-/// Whether a document of the session names one that is not open. Costs nothing.
+/// Whether an open document has a link to a document that is not open. Constant time.
 bool KIVAnyLinkWaits();
 
-/// The same, but links to parts do not count, as parts hold no components of other documents. Costs
-/// nothing either.
+/// As KIVAnyLinkWaits, but links to parts do not count, as parts hold no components of other
+/// documents.
 bool KIVAnyLinkToAssemblyWaits();
 
-/// The open documents that have instances of features in the one of that path, which is not in
-/// session.
+/// The open documents that have instances of features in the document of that path, while that is
+/// not open.
 KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path);
 
-/// Whether the closed document of that path may lead to one of these: it is a part with links
-/// there, or an assembly, in which such parts may lie. Loads nothing.
+/// Whether the document of that path, which is not open, may lead to one of `documents`: it is a
+/// part with links to one of them, or an assembly, which may have such parts. Loads nothing.
 bool KIVMayFileLeadTo(const KIVListPtrKIVDocument& documents, const KIVUnicodeString& path);

@@ -19,7 +19,8 @@ class KIVFeatureHost {
   /// The entry for a document in session, which may be the host's own; made when missing.
   virtual KIVPointedDocument* GetEntry(KIVDocument* target) = 0;
   virtual KIVIDocId* GetId(KIVPointedDocument* entry) = 0;
-  /// The store has `change` more references and pointers that lead to the entry's document.
+  /// Called when the number of references and pointers that lead from the store to the entry's
+  /// document has changed by `change`.
   virtual void CountLinks(KIVPointedDocument* entry, int change) = 0;
   /// The entry's document, loaded as far as the KIVFlavorParam and KIVNoLoadScope allow; else null.
   /// Called at each read of what is out of reach, so a repeated failure must be cheap.

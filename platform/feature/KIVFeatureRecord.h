@@ -114,8 +114,9 @@ class KIVRecordReader {
 
   /// Links must stay where they are until Finish.
   [[nodiscard]] bool Add(const KIVFeatureRecord& record);
-  /// Ties the features together; refuses dangling numbers, rings, and fathers that do not hold
-  /// their elements. Binds no link: see KIVFeatureStore::BindLinks.
+  /// Sets fathers, references and pointers of the features that Add has made. Refuses numbers of
+  /// features that are missing, rings, and fathers that do not list their elements. Leaves links
+  /// into other documents to KIVFeatureStore::BindLinks.
   [[nodiscard]] bool Finish(std::uint32_t nextNumber);
 
  private:

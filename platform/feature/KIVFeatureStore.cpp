@@ -27,14 +27,15 @@ void TellOfClosing(Store& store) {
 }
 
 void EndFeatures(Store& store) {
-  const KIVSpecUpkeepScope noUndoStep;  // for changes of documents that use these
+  // For what this changes in documents that use these features.
+  const KIVSpecUpkeepScope noUndoStep;
   store.isClosing = true;
   store.keepsChanges = false;
   if (!store.users.empty()) Unbind(store, nullptr);
   for (const Held& feature : AllFeaturesOf(store)) {
     if (feature->life != Life::Gone) TellGone(*feature);
   }
-  // The latest first: instances before their references, and lists from their end.
+  // Purges the latest feature first: instances before their references, and lists from their end.
   while (Feature* const last = store.members.Last()) Purge(*last, Cause::Unloading);
   DropLinks(store);
 }
@@ -155,7 +156,8 @@ void KIVFeatureStore::NoteLastingChange() { ++m_state->lastingCount; }
 
 void KIVFeatureStore::JoinHistory(KIVFeatureStore& other) {
   if (&other == this || m_state->isEnding || other.m_state->isEnding) return;
-  // Searches the shorter list: a part is used by few documents, an assembly uses many.
+  // Returns when the two are joined already. Searches the shorter list: a part is used by few
+  // documents, an assembly uses many.
   auto &joined = m_state->joined, &joinedTo = other.m_state->joinedTo;
   if (joined.size() < joinedTo.size() ? std::ranges::count(joined, &other)
                                       : std::ranges::count(joinedTo, this)) {

@@ -22,13 +22,14 @@ class KIVFeatureStore {
   KIVFeatureStore(const KIVFeatureStore&) = delete;
   KIVFeatureStore& operator=(const KIVFeatureStore&) = delete;
 
-  /// Null for a document that is closed.
+  /// The store of the document; null when that is closed.
   static KIVFeatureStore* Of(const KIVDocument* document);
   KIVDocument* GetDocument() const;
 
   // Questions about any object; null, empty or false for what is no feature of a document
 
-  /// In constant time; also for a feature that is removed, until that is for good.
+  /// The document of a feature, in constant time. Also for a removed feature, as long as it can
+  /// come back.
   static KIVDocument* DocumentOf(const KIVBaseUnknown* feature);
   static KIVFeatureAddress AddressOf(const KIVBaseUnknown* feature);
 
@@ -40,7 +41,8 @@ class KIVFeatureStore {
   /// answers false. `visit` may add and remove features. The cost is that of the result.
   void VisitMembers(const KIVIContainer* container, const char* interfaceName,
                     const std::function<bool(KIVBaseUnknown*)>& visit) const;
-  /// Null when there is no such live feature. The way to a copy may load as the flavor allows.
+  /// The live feature with that address; null for none. To find a copy, documents may be loaded, as
+  /// far as the flavor allows.
   KIVBaseUnknown* Find(const KIVFeatureAddress& address, int flavor) const;
 
   // Links
@@ -58,8 +60,9 @@ class KIVFeatureStore {
 
   // Undo
 
-  /// Off at first. Switch it on when the start-up has ended, and never for the clipboard. Copies in
-  /// other documents then find the elements that the start-up has made.
+  /// Whether writes in the document are recorded for undo: not at first. Switch it on when the
+  /// start-up has ended, and never for the clipboard. Copies in other documents then find the
+  /// elements that the start-up has made.
   void SetRecording(bool isOn);
   /// The document has changed in a way that no undo takes back: a command that fails now must not
   /// make it count as unchanged again.

@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVIBuild, "")
 class KIVIBuild : public virtual KIVBaseUnknown {
  public:
-  /// 0 when done. May throw.
+  /// Computes the feature. 0 when done. May throw.
   virtual int Build() = 0;
 };

@@ -16,7 +16,7 @@ class KIVIDescendants : public virtual KIVBaseUnknown {
   virtual void Reserved2() = 0;
 
   virtual void RemoveChild(const KIVISpecObject_var& child) = 0;
-  /// 0 when it is no child.
+  /// The position of a child; 0 when the feature is none.
   virtual int GetChildPosition(const KIVISpecObject_var& child) = 0;
   virtual void InsertChild(const KIVISpecObject_var& child, int position) = 0;
   /// Empty when there is no such position.

@@ -11,14 +11,15 @@
 KIV_INTERFACE(KIVIExtendable, "")
 class KIVIExtendable : public virtual KIVBaseUnknown {
  public:
-  /// With `create`, makes the extension and its container when they are missing. E_FAIL for an
-  /// unknown start-up, and for a missing extension without `create`.
+  /// Activates the extension of that start-up. With `create`, it is made when missing, and so is
+  /// its container. E_FAIL for an unknown start-up, and for a missing extension without `create`.
   virtual HRESULT ActivateExtension(const KIVUnicodeString& startUp,
                                     const KIVUnicodeString& containerName, int create) = 0;
-  /// With `remove` its data are deleted.
+  /// Deactivates the extension; with `remove`, deletes its data, too.
   virtual HRESULT DeactivateExtension(const char* startUp, const KIVUnicodeString& containerName,
                                       int remove) = 0;
-  /// A null or empty container name stands for any.
+  /// Whether the feature has an active extension of that start-up in the container; null or an
+  /// empty name stands for any container.
   virtual unsigned char IsExtensionActive(const char* startUp, const char* containerName) = 0;
   /// The interface, with a reference, of the latest active extension that answers it; else E_FAIL.
   virtual HRESULT QueryTopExtension(const IID& iid, void** out) = 0;

@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVIOsmRemoveExits, "")
 class KIVIOsmRemoveExits : public virtual KIVBaseUnknown {
  public:
-  /// The features still answer. A failure refuses nothing.
+  /// Called while the features still answer. A failure does not keep the document from closing.
   virtual HRESULT RemoveExits() = 0;
 };

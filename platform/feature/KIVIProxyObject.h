@@ -13,10 +13,11 @@ class KIVIProxyObject : public virtual KIVBaseUnknown {
   virtual HRESULT GetTarget(const IID& iid, void** out) = 0;
   /// S_OK when the target is in session, else E_FAIL. Loads nothing.
   virtual HRESULT IsTargetLoaded() = 0;
-  /// S_OK: in step. S_FALSE: the target has changed, Synchronize would catch up. E_FAIL: the target
-  /// is out of reach, or the proxy is deactivated.
+  /// Compares the stored stamp with that of the target. S_OK: they are equal. S_FALSE: the target
+  /// has changed since the last Synchronize. E_FAIL: the target is out of reach, or the proxy is
+  /// deactivated.
   virtual HRESULT IsSynchronized() = 0;
-  /// Takes the target's present stamp. Undoable.
+  /// Stores the stamp that the target has now. Undoable.
   virtual HRESULT Synchronize() = 0;
   /// Counts one more hold of this user and answers the holds of all users. Undoable.
   virtual int AddRefProxy(const KIVUnicodeString& user) = 0;

@@ -17,26 +17,30 @@
 KIV_INTERFACE(KIVISpecAttrAccess, "")
 class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
  public:
-  /// Null when the feature lacks the attribute. A start-up also gives its optional ones.
+  /// The key of that name; null when the feature lacks the attribute. A start-up also gives its
+  /// optional ones.
   virtual KIVISpecAttrKey* GetAttrKey(const KIVUnicodeString& name) = 0;
-  /// Empty when the feature lacks it.
+  /// The attribute of that name; empty when the feature lacks it.
   virtual KIVISpecAttribute_var GetAttribute(const KIVUnicodeString& name) = 0;
-  /// Declared by the start-up, or added to the feature or to one that it was made from.
+  /// Whether the start-up declares the attribute, or it was added to the feature or to one that
+  /// this was made from.
   virtual int HasAttribute(KIVISpecAttrKey* key) = 0;
-  /// Own, inherited or default. A list needs an entry. A pointer at a removed feature is no value,
-  /// one at an unloaded feature is.
+  /// Whether there is a value: own, inherited or default. A list needs an entry. A pointer at a
+  /// removed feature is no value, one at an unloaded feature is.
   virtual int HasValue(KIVISpecAttrKey* key) = 0;
-  /// Leaves no value and hides the inherited one. Owned features are deleted.
+  /// Takes the value away, and hides the inherited one. Owned features are deleted.
   virtual HRESULT Unset(KIVISpecAttrKey* key) = 0;
-  /// Null entries count; 1 for a single attribute with a value. Makes no copy.
+  /// The number of entries, null ones included; 1 for a single attribute with a value. Makes no
+  /// copy.
   virtual int GetListSize(KIVISpecAttrKey* key) = 0;
 
   // Objects
 
-  /// Empty past the end, for a null entry and out of reach. Read mode 2 (IN_SESSION) loads nothing.
+  /// The feature at that position. Empty past the end, for a null entry, and for what cannot be
+  /// loaded. Read mode 2 (IN_SESSION) loads nothing.
   virtual KIVISpecObject_var GetSpecObject(KIVISpecAttrKey* key, int position = 0,
                                            int readMode = 0) = 0;
-  /// The same for objects that need not be features.
+  /// As GetSpecObject, for objects that need not be features.
   virtual KIVBaseUnknown_var GetObject(KIVISpecAttrKey* key, int position = 0,
                                        int readMode = 0) = 0;
   /// Position 0 sets the single value or appends, 1 to n replaces, n + 1 appends. A null object
@@ -50,14 +54,14 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   /// The feature ends at the position, 1 to n; one that is in the list already moves there. The
   /// copies that an instance shows keep the order of the reference, before its own elements.
   virtual HRESULT InsertSpecObject(KIVISpecAttrKey* key, KIVISpecObject* object, int position) = 0;
-  /// 0 when absent. Does not search the list.
+  /// The position of the object; 0 when absent. Does not search the list.
   virtual int GetPosition(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
   /// Later entries move up; an owned feature is deleted. Nothing happens beyond the end.
   virtual HRESULT RemoveElement(KIVISpecAttrKey* key, int position) = 0;
   /// Removes its first entry; nothing happens when it is absent.
   virtual HRESULT RemoveSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
   virtual HRESULT RemoveAll(KIVISpecAttrKey* key) = 0;
-  /// Takes null entries and broken features out of the list; how many.
+  /// Takes null entries and broken features out of the list, and answers how many.
   virtual int RemoveDeadValues(KIVISpecAttrKey* key) = 0;
   /// Forgets that the entry's document was looked for in vain: the next read tries again.
   virtual HRESULT UnbindValue(KIVISpecAttrKey* key, KIVISpecObject* value) = 0;
@@ -74,7 +78,7 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
 
   // Plain values. Without a value: the empty text, 0 or null.
 
-  /// Also for the text of a techno path.
+  /// The text at that position, also that of a techno path.
   virtual KIVUnicodeString GetString(KIVISpecAttrKey* key, int position = 0) = 0;
   virtual HRESULT SetString(KIVISpecAttrKey* key, const KIVUnicodeString& value,
                             int position = 0) = 0;
@@ -98,7 +102,7 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   /// A new list.
   virtual KIVRawCollint* GetIntegerList(KIVISpecAttrKey* key) = 0;
   virtual HRESULT SetIntegerList(KIVISpecAttrKey* key, const KIVRawCollint* values) = 0;
-  /// The stored link of an entry that points. Neither loads anything.
+  /// The stored link of an entry that points. GetLink and SetLink load nothing.
   virtual _SEQUENCE_octet GetLink(KIVISpecAttrKey* key, int position = 0) = 0;
   virtual HRESULT SetLink(KIVISpecAttrKey* key, const _SEQUENCE_octet& link, int position = 0) = 0;
 
@@ -118,8 +122,8 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
 
   /// Does nothing: every write announces itself.
   virtual HRESULT NotifyChange(KIVISpecAttrKey* key, int = 0) = 0;
-  /// Ends the wait of the instances that were plugged to this feature, for these attributes or,
-  /// with null, for all (see KIVSpecObjServices::PlugInstanceToReference).
+  /// Synchronizes these attributes (null: all) of the instances that were plugged to this feature
+  /// and still show their former elements (see KIVSpecObjServices::PlugInstanceToReference).
   virtual HRESULT NotifyListChange(const KIVListValKIVISpecAttrKey_var* keys, int = 0) = 0;
   /// S_OK when the feature has that owned attribute: what it shows there is its own already.
   virtual HRESULT InstanciateLocally(KIVISpecAttrKey* key) = 0;

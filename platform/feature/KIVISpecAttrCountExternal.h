@@ -9,6 +9,6 @@ class KIVISpecAttrCountExternal : public virtual KIVBaseUnknown {
  public:
   /// Locks the document, when it is another one and in session. E_FAIL without such a pointer.
   virtual HRESULT AddExternalCount(KIVISpecAttrKey* key, int position) = 0;
-  /// Nothing happens when the entry is not counted.
+  /// Takes one AddExternalCount back; nothing happens when there was none for this entry.
   virtual HRESULT RemoveExternalCount(KIVISpecAttrKey* key, int position, int = 0) = 0;
 };

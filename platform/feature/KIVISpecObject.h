@@ -16,15 +16,16 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
  public:
   // Names and type
 
-  /// Empty when unnamed. A copy has the name of its element until it is renamed.
+  /// The name of the feature, which may be empty. A copy has the name of its element until it is
+  /// renamed.
   virtual KIVUnicodeString GetName() = 0;
   virtual HRESULT SetName(const KIVUnicodeString& name) = 0;
-  /// The name, until one is set.
+  /// The name of the feature, until a display name is set.
   virtual KIVUnicodeString GetDisplayName() = 0;
   virtual void SetDisplayName(const KIVUnicodeString& name) = 0;
   /// The name of the catalog's start-up, which is also the late type: "CONNECTOR".
   virtual KIVUnicodeString GetType() = 0;
-  /// Empty when that start-up derives from none.
+  /// The name of the start-up from which that one derives; empty for none.
   virtual KIVUnicodeString GetSuperType() = 0;
   /// Whether `startUp` is the type of the feature, or one from which that type derives.
   virtual int IsSubTypeOf(const KIVUnicodeString& startUp) = 0;
@@ -32,7 +33,7 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   // Neighbours
 
   /// What it was made from; of a copy, its element. Empty for a start-up, for a reference product,
-  /// and while it is out of reach. Loads a document as far as the bind flavor allows.
+  /// and while the reference cannot be loaded. Loads a document as far as the bind flavor allows.
   virtual KIVISpecObject_var GetReference() = 0;
   /// The end of the chain of references: a start-up or a reference product, possibly itself. Empty
   /// when the chain breaks off before.
@@ -42,9 +43,9 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   /// The top of the chain of fathers; itself when it has none.
   virtual KIVISpecObject_var GetRootFather() = 0;
   virtual KIVIContainer_var GetFeatContainer() = 0;
-  /// 0 when its reference is neither in session nor to be found. Loads nothing.
+  /// Whether its reference is in session or its document can be found. Loads nothing.
   virtual int CanGetReference() = 0;
-  /// The stored link to the reference, also one out of reach. E_FAIL when there is none.
+  /// The stored link to the reference, loaded or not. E_FAIL when there is none.
   virtual HRESULT GetSequenceReference(_SEQUENCE_octet& link) = 0;
   /// Makes it an instance of what the link names, without loading that. Its type stays.
   virtual HRESULT SetSequenceReference(const _SEQUENCE_octet& link, int = 0) = 0;
@@ -64,10 +65,10 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   /// reserved.
   virtual KIVISpecAttribute_var AddAttribute(const KIVUnicodeString& name, int kind,
                                              int quality) = 0;
-  /// The same for a list; `list` is tk_list.
+  /// As the other AddAttribute, but for a list of elements of that TCKind; `list` is tk_list.
   virtual KIVISpecAttribute_var AddAttribute(const KIVUnicodeString& name, int list,
                                              int elementKind, int quality) = 0;
-  /// Empty when the feature lacks it.
+  /// The attribute of that name; empty when the feature lacks it.
   virtual KIVISpecAttribute_var GetAttribute(const KIVUnicodeString& name) = 0;
   /// Takes an added attribute away. Features that it owns go with it, those it points at stay.
   virtual void RemoveAttribute(KIVISpecAttribute* attribute) = 0;
@@ -83,16 +84,16 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   virtual void remove(int mode) = 0;
   /// The features that it owns and that answer the interface (null: all).
   virtual KIVListValKIVBaseUnknown_var* ListComponents(const char* interfaceName) = 0;
-  /// The same at every level, fathers first.
+  /// The features at every level below this one that answer the interface, fathers first.
   virtual KIVListValKIVBaseUnknown_var* ListComponentsTree(const char* interfaceName) = 0;
-  /// KIVSpecReset of every attribute.
+  /// Calls KIVSpecReset for every attribute.
   virtual void Reset() = 0;
 
   // Update
 
-  /// 0 at once when it is up to date or inactive. Else runs Build and answers what that does; after
-  /// a success it is up to date, has a new update stamp and sends
-  /// KIVSpecNewEvents::UpdateStampEvent.
+  /// Brings the feature up to date: runs Build, and answers its result. After a success the feature
+  /// has a new update stamp and sends KIVSpecNewEvents::UpdateStampEvent. Does nothing and answers
+  /// 0 when it is up to date or inactive.
   virtual int Update(const KIVBaseUnknown_var& domain = nullptr) = 0;
   /// Whether the feature is not marked as out of date, and no input of it was updated since its own
   /// last update.
@@ -100,18 +101,18 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   /// 0 marks the feature, and all that have it as an input, as out of date; 1 clears the feature's
   /// own mark. The mark is stored.
   virtual void SetUpToDate(unsigned char upToDate) = 0;
-  /// Its own computation: KIVIBuild where that is answered. 0: done.
+  /// Computes the feature, through KIVIBuild where that is answered. 0: done.
   virtual int Build() = 0;
-  /// New at creation and with each update that runs.
+  /// The stamp of the last update or, before the first, of the creation.
   virtual int GetUpdateStamp() = 0;
-  /// New with each write of any kind.
+  /// The stamp of the last write of any kind.
   virtual int GetTimeStamp() = 0;
   /// The same as GetTimeStamp.
   virtual int GetObjectTimeStamp() = 0;
   /// Makes this feature go out of date with another one, of any document. For the session.
   virtual void AddINObject(KIVISpecObject* input) = 0;
   virtual void RemoveINObject(KIVISpecObject* input) = 0;
-  /// With 0, Update passes the feature over. For the session.
+  /// Whether Update does anything on this feature. For the session.
   virtual void SetActiveUpdate(unsigned char active) = 0;
   virtual unsigned char IsActiveUpdate() = 0;
   void ActiveUpdate() { SetActiveUpdate(1); }
@@ -119,7 +120,7 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   // Synchronization; see KIVSpecSynchronization.h. A null list means all attributes.
 
   virtual HRESULT Synchronize(KIVListValKIVISpecAttribute_var* attributes) = 0;
-  /// With `instances`, only these.
+  /// Synchronizes the instances of this feature or, with `instances`, only these.
   virtual HRESULT SynchronizeAllInstances(KIVListValKIVISpecAttribute_var* attributes,
                                           KIVListValKIVISpecObject_var* instances = nullptr) = 0;
   virtual int IsSynchronized() = 0;

@@ -6,7 +6,7 @@
 KIV_INTERFACE(KIVISpecSynchronize, "")
 class KIVISpecSynchronize : public virtual KIVBaseUnknown {
  public:
-  /// A failure leaves the instance as it is.
+  /// After a failure the instance is not synchronized.
   virtual HRESULT OnBeforeSynchronize() = 0;
   virtual HRESULT OnAfterSynchronize() = 0;
 };

@@ -8,13 +8,13 @@
 KIV_INTERFACE(KIVISpecUpdate, "")
 class KIVISpecUpdate : public virtual KIVBaseUnknown {
  public:
-  /// 0 when done, also when the target of the object has gone, so that the object stays out of
-  /// date. May throw.
+  /// Brings the object up to date. 0 when done, also when the target of the object is removed, so
+  /// that the object stays out of date. May throw.
   virtual int Update(const KIVBaseUnknown_var& domain) = 0;
   virtual unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) = 0;
   virtual void SetUpToDate(unsigned char upToDate) = 0;
   /// Grows with each update that had something to do.
   virtual int GetUpdateStamp() = 0;
-  /// Not 0: updates pass the object over.
+  /// Whether updates leave the object out.
   virtual int IsInactive() = 0;
 };

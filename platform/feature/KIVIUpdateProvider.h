@@ -11,8 +11,9 @@ class KIVIUpdateProvider : public virtual KIVBaseUnknown {
  public:
   /// 0 when done.
   virtual int Update(const KIVISpecObject_var& worker, const KIVBaseUnknown_var& domain) = 0;
-  /// For work that the question itself needs. The answer changes nothing: a provider that has a
-  /// reason to update `worker` marks it with `SetUpToDate(0)` when the reason arises.
+  /// Called when `worker` is asked whether it is up to date, for work that the question needs. The
+  /// answer is ignored: a provider that needs an update of `worker` calls `SetUpToDate(0)` on it as
+  /// soon as it knows.
   virtual unsigned char IsUpToDate(const KIVISpecObject_var& worker,
                                    const KIVBaseUnknown_var& domain) = 0;
   virtual void Reserved2(const KIVISpecObject_var& worker) = 0;

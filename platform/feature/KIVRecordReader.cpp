@@ -52,8 +52,9 @@ bool ChainsEnd(const KIVSlabVector<std::int32_t>& next) {
 
 }  // namespace
 
-// Until everything is checked the features know nothing of each other, so that a store whose file
-// was refused can be closed like any other.
+// Add only makes the features, and notes in `Ties` who is father and reference of whom. Finish ties
+// them together when all of that is checked. So a store whose file was refused can be closed like
+// any other.
 struct KIVRecordReader::State {
   struct Ties {
     Feature* feature;
@@ -221,7 +222,8 @@ struct KIVRecordReader::State {
     for (const Ties& each : ties) Restate(*each.feature);
   }
 
-  /// Copies find their elements, or learn that they must wait for them.
+  /// Attaches the copies to their elements. Copies whose element is missing go on the list of
+  /// AwaitElement.
   void Settle() {
     store.keepsChanges = true;
     HeldList frozen;
@@ -247,8 +249,8 @@ struct KIVRecordReader::State {
   std::vector<Feature*> removed;
   std::unordered_map<const KIVFeatureLink*, Feature*> standIns;
   std::array<const StartUp*, 8> recentTypes{};
-  std::vector<Slot> slots;       // Of the record at hand.
-  std::vector<const Key*> keys;  // The same.
+  std::vector<Slot> slots;       // The values of the record that Add is reading.
+  std::vector<const Key*> keys;  // The keys of that record's values.
   bool isRefused = false;
 };
 

@@ -53,7 +53,7 @@ struct ByReference {
   }
 };
 
-/// Whether at most `room` levels of stored features hang below this one.
+/// Whether the chains down from this feature have at most `room` further stored features.
 template <class Chain>
 bool EndsWithin(const Feature& feature, int room) {
   bool ends = true;

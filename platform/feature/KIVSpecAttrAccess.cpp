@@ -11,7 +11,8 @@ using namespace kiv_feature;
 
 namespace {
 
-/// An attribute with the feature that answers for it; false when there is none.
+/// An attribute with the feature that has it, which for an extension may be its base. False when
+/// neither has it.
 struct Attribute {
   explicit operator bool() const { return holder; }
   /// Position 0 of a list gives -1, which no entry has.

@@ -12,7 +12,7 @@ KIV_DECLARE(KIVISpecAttrKey)
 
 /// Gives the flavor LINK_PRIORITY to the feature, to its references and to what these own.
 void SetBindParameter_rec(KIVISpecObject* feature);
-/// The same for several features, which may share their references: each is visited once.
+/// As the other, for several features that may share references: each feature is visited once.
 void SetBindParameter_rec(const KIVListValKIVBaseUnknown_var& features);
 /// Gives DEFAULT_PRIORITY back to every feature whose flavor was changed.
 void RestoreBindParameters();
@@ -68,6 +68,7 @@ class KIVSpecLinkServices {
 
 class KIVSpecPubServices {
  public:
-  /// S_OK: the links between documents follow from what their features point at.
+  /// Does nothing and answers S_OK: a feature that points into another document links the two by
+  /// that.
   static HRESULT DeclareDocLink(KIVISpecAttrAccess* holder, KIVILinkableObject* pointed);
 };

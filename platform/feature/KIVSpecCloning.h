@@ -46,13 +46,15 @@ class KIVSpecIdentity {
   KIVSpecIdentity() = default;
   explicit KIVSpecIdentity(KIVISpecObject* predecessor);
 
-  /// False when the predecessor was a copy, or no live feature.
+  /// Whether there is an identity to pass on: not when the predecessor was a copy, or no live
+  /// feature.
   bool IsKnown() const { return m_id.number != 0; }
 
   /// The feature below the father that has the identity now; empty when there is none.
   KIVISpecObject_var FindBelow(KIVISpecObject* father) const;
 
-  /// Does nothing while the predecessor is there. Undoable.
+  /// Gives the identity of the predecessor to the successor. Does nothing until the predecessor is
+  /// removed. Undoable.
   void PassTo(KIVISpecObject* successor) const;
 
  private:
@@ -93,7 +95,7 @@ class KIVSpecSuccession {
   /// `asItWas` the successor gets those of the predecessor itself.
   std::unique_ptr<const KIVSpecSuccession> PassOn(KIVISpecObject* successor, bool asItWas) const;
 
-  /// Empty when one of the arguments was no live feature.
+  /// The new feature; empty when one of the constructor's arguments was no live feature.
   KIVISpecObject_var Successor() const;
   /// KIVSpecIdentity::PassTo, for the successor.
   void TakeIdentity() const;

@@ -33,7 +33,7 @@ void AppendOwnElements(const Feature& father, const Key* key,
   }
 }
 
-/// In the order of their making.
+/// Appends the copies in the order in which they were made.
 void AppendInOrder(KIVSlabVector<Feature*>& copies, KIVListValKIVISpecObject_var& elements) {
   std::sort(copies.begin(), copies.end(), [](auto* a, auto* b) { return a->serial < b->serial; });
   for (Feature* const copy : copies) elements.Append(copy);

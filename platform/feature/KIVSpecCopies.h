@@ -10,7 +10,7 @@ struct KIVSpecCopies {
   /// The copy of the element below the father, in constant time; made when missing. Empty when the
   /// father does not show the element. The element may be that of any of the father's references.
   static KIVISpecObject_var GetCopy(KIVISpecObject* father, KIVISpecObject* element);
-  /// The same, but makes none.
+  /// The copy that GetCopy would give, if it exists already; else empty.
   static KIVISpecObject_var FindCopy(KIVISpecObject* father, KIVISpecObject* element);
   /// The feature that stands for `inner` in the ancestor, when `inner` is one of the ancestor's
   /// references or lies below one. `inner` itself when it lies below the ancestor; empty for a
@@ -23,7 +23,7 @@ struct KIVSpecCopies {
   static bool LiesInItsReference(KIVISpecObject* instance);
   /// The copies directly below the father that exist, in the order of their making; makes none.
   static KIVListValKIVISpecObject_var ListExisting(KIVISpecObject* father);
-  /// The same for the copies in one attribute.
+  /// The copies in one attribute of the father that exist; makes none.
   static KIVListValKIVISpecObject_var ListExisting(const KIVBaseUnknown* father,
                                                    KIVISpecAttrKey* key);
   /// Of the copies in one attribute, those that have something of their own, or that have such
@@ -46,6 +46,6 @@ struct KIVSpecCopies {
   /// can differ from what another instance shows.
   static KIVListValKIVISpecObject_var ListPresent(const KIVBaseUnknown* father,
                                                   KIVISpecAttrKey* key = nullptr);
-  /// The same at every level, fathers first.
+  /// What ListPresent gives, at every level below the father, fathers first.
   static KIVListValKIVISpecObject_var ListPresentTree(const KIVBaseUnknown* father);
 };

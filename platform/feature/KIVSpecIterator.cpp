@@ -8,7 +8,8 @@ namespace {
 
 enum class Depth { Direct, All, AllStored };
 
-/// Remembers for each level the serial it has come to, so that no change of a list can upset it.
+/// Notes for each level the serial of the last feature that it gave. So the walk can go on after
+/// any change of the lists of instances.
 class InstanceIterator final : public KIVSpecIterator, public KIVSlabAllocated {
  public:
   InstanceIterator(Feature& feature, Depth depth) : m_top{&feature, 0, {}}, m_depth(depth) {}
@@ -36,7 +37,8 @@ class InstanceIterator final : public KIVSpecIterator, public KIVSlabAllocated {
   }
 
   Feature* Step() {
-    // Only now: the caller may have given instances to the one that it got last.
+    // The instances of the feature given last are looked at only now: the caller may have made some
+    // since.
     if (m_last && m_last->instances) m_below.push_back({m_last, 0, {}});
     Feature* next = nullptr;
     while (!m_below.empty() && !(next = NextOf(m_below.back()))) m_below.pop_back();

@@ -5,7 +5,7 @@
 /// A walk over objects. It is always new: the caller deletes it.
 class KIVSpecIterator {
  public:
-  /// S_OK with the next object; E_FAIL and an empty handle at the end, and ever after.
+  /// Gives the next object. At the end, and for each call after that: E_FAIL and an empty handle.
   virtual HRESULT Next(KIVBaseUnknown_var& object) = 0;
   virtual ~KIVSpecIterator() = default;
 };
@@ -16,7 +16,8 @@ class KIVSpecIterator {
 
 /// The features whose reference is this one.
 KIVSpecIterator* KIVSpecListInstances(KIVISpecObject* feature);
-/// These, each followed by its own instances, at every level.
+/// The instances of the feature, each followed by its own instances, at every level.
 KIVSpecIterator* KIVSpecListAllInstances(KIVISpecObject* feature);
-/// Those of them that are stored: their KIVGetUniqueIdentifier is not 0.
+/// What KIVSpecListAllInstances gives, but only the stored ones: their KIVGetUniqueIdentifier is
+/// not 0.
 KIVSpecIterator* KIVSpecListAllConcreteInstances(KIVISpecObject* feature);

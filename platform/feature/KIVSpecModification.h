@@ -11,33 +11,34 @@ KIV_DECLARE(KIVSpecModification)
 /// user can undo the step from that document, and whether the other documents keep it when that
 /// document closes or its history is emptied. Several of these may hold for one document.
 enum class KIVSpecStake {
-  News = 1,    ///< It only hears of the step, which is in the histories of others.
-  Upkeep = 2,  ///< Work during upkeep: not in its history, but the step ends when it closes.
-  Choice = 4,  ///< In its history. The others keep the step.
-  Work = 8,    ///< In its history. The others lose the step with it.
+  News = 1,    ///< The step is not in its history. It only gets the events.
+  Upkeep = 2,  ///< The step is not in its history, but is dropped when the document closes.
+  Choice = 4,  ///< In its history. When the document closes, the others keep the step.
+  Work = 8,    ///< In its history. When the document closes, the others lose the step.
 };
 
 /// Base of undo records. Writes on features record themselves; a record of this kind replays a side
 /// effect, such as a notification or a name taken in the session.
 ///
 /// Undo goes from the last entry of a step to the first, redo forward, records and writes in one
-/// order. What needs the whole result waits for the event KIVDocument::UNDO_REDO.
+/// order. A program that needs the whole result subscribes to the event KIVDocument::UNDO_REDO
+/// instead.
 class KIVSpecModification : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVSpecModification)
 
  public:
   explicit KIVSpecModification(int = 0) {}
 
-  /// Not called by the undo engine; nor are Redo and Refuse.
+  /// WSRedo, Redo and Refuse are never called by the undo and redo of a document.
   virtual void WSRedo() {}
-  /// Redo.
+  /// Called by a redo.
   virtual void mRedo(int /*mode*/, KIVSetSpec& /*touched*/) {}
-  /// Undo, or the open transaction is taken back.
+  /// Called by an undo, and when the open transaction is taken back.
   virtual void mRefuse(KIVSetSpec& /*touched*/) {}
   /// News and Choice are for records that can be replayed when the document has closed.
   virtual KIVSpecStake GetStake() const { return KIVSpecStake::Work; }
   virtual void Dump() {}
-  /// Empty, unless a derived class makes such a copy.
+  /// A copy of this record, where a derived class makes one; else empty.
   virtual KIVSpecModification_var CopyForRecord() { return nullptr; }
   virtual void Redo() {}
   virtual void Refuse() {}

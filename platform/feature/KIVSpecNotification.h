@@ -15,6 +15,6 @@ class KIVSpecNotification : public KIVNotification {
   virtual const KIVListValKIVBaseUnknown_var* GivePath() = 0;
 };
 
-/// For a document that the undo or redo under way affects, though the step may not have written in
-/// it: KIVDocument::UNDO_REDO is sent there too. Does nothing without a replay.
+/// Call this during an undo or redo, for a document that it affects even if the step has not
+/// written there: that document sends KIVDocument::UNDO_REDO, too. Does nothing at other times.
 void KIVSpecTellOfReplay(KIVDocument* document);

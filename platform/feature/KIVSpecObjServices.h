@@ -35,9 +35,10 @@ class KIVSpecObjServices {
   /// Gives the instance another reference; its identity and own values stay.
   ///
   /// Its owned attributes go on showing what they did, so that the caller can plug these elements,
-  /// one by one, to those of the new reference. The next synchronization of the attribute,
-  /// NotifyListChange on the new reference, or a load ends the wait: elements so plugged become the
-  /// copies of their new elements, the others go, and the instance's own elements follow.
+  /// one by one, to those of the new reference. That lasts until the next synchronization of the
+  /// attribute, NotifyListChange on the new reference, or a load. Then the elements that were
+  /// plugged become copies of their new elements, the others are deleted, and the instance's own
+  /// elements come after the copies.
   ///
   /// Plugging a feature to itself or to the reference that it has changes nothing. E_FAIL when the
   /// reference was made from the instance.

@@ -109,7 +109,8 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
 
   KIVBaseUnknown_var Target() { return Values()->GetObject(Model().target, 0, IN_SESSION); }
 
-  /// False for a proxy that cannot follow its target.
+  /// Computes the stamp that the target has now. False when the target is out of reach or the proxy
+  /// is deactivated.
   bool GetPresentStamp(KIVUnicodeString& stamp) {
     const KIVILinkableObject_var target(Target());
     if (!target || IsDeactivated()) return false;

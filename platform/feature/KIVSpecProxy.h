@@ -31,7 +31,8 @@ class KIVSpecProxy : public virtual KIVBaseUnknown {
   /// reference. Undoable. E_FAIL and null without target or container.
   HRESULT CreateFeature(KIVIProxyObject*& proxy);
 
-  /// Bytes that change whenever the target does. Here: its GetLastModificationId.
+  /// Computes the stamp: bytes that change whenever the target does. This class gives the target's
+  /// GetLastModificationId; a derived class may choose others.
   virtual _SEQUENCE_octet ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target);
 
  private:

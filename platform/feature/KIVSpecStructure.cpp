@@ -28,7 +28,7 @@ KIVBaseUnknown* KIVSpecStructure::StartUpOf(const KIVBaseUnknown* object) {
   if (!end) return nullptr;
   while (end->reference && end->reference->IsAlive()) end = end->reference;
   if (end->reference)
-    end = &EndOfChain(*AsFeature(object));  // Tries to bring the rest within reach.
+    end = &EndOfChain(*AsFeature(object));  // Tries to load the rest of the chain.
   return !end->reference && !end->isCopy ? end : nullptr;
 }
 

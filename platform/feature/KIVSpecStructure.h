@@ -10,7 +10,8 @@ KIV_DECLARE(KIVISpecAttribute)
 
 /// Short cuts for code that runs once for each occurrence. They take a feature through any of its
 /// interfaces and give a borrowed component, so the only query is the one that the caller needs.
-/// Null when there is no answer, and for what is no live feature.
+/// The functions answer null when there is no such feature, and for an argument that is no live
+/// feature.
 struct KIVSpecStructure {
   /// As KIVISpecObject::GetReference, GetStartUp and GetFather.
   static KIVBaseUnknown* ReferenceOf(const KIVBaseUnknown* feature);

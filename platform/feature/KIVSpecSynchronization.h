@@ -8,7 +8,8 @@
 
 #include "platform/feature/KIVISpecObject.h"
 
-/// With `resetLocal` the own values of these attributes go as well (KIVSpecReset).
+/// Brings the instance in step with its reference. With `resetLocal`, the own values of these
+/// attributes are deleted as well (KIVSpecReset).
 HRESULT KIVSpecSynchronize(KIVISpecObject* instance, const KIVListValKIVISpecAttrKey_var& keys,
                            int = 0, int resetLocal = 0);
 HRESULT KIVSpecSynchronizeAllInstances(KIVISpecObject* reference,
@@ -18,7 +19,7 @@ HRESULT KIVSpecSynchronizeAttribute(KIVISpecObject* instance, KIVISpecAttrKey* k
 /// Both lists are treated alike, since pointers are re-aimed at each read; either may be null.
 HRESULT KIVSpecSmartSynchro(KIVISpecObject* instance, const KIVListValKIVISpecAttribute_var* plain,
                             int, const KIVListValKIVISpecAttribute_var* smart, int, int);
-/// With `instances`, only these.
+/// Synchronizes all instances of the reference or, with `instances`, only these.
 HRESULT KIVSpecSmartSynchroAllInstances(KIVISpecObject* reference,
                                         const KIVListValKIVISpecAttribute_var* plain, int,
                                         const KIVListValKIVISpecAttribute_var* smart,
@@ -28,7 +29,7 @@ HRESULT KIVSpecSmartSynchroAllInstances(KIVISpecObject* reference,
 HRESULT SynchronizeExtensionsOn(KIVISpecObject* instance, const char* extension, void* = nullptr,
                                 int = 0);
 
-/// 0 when it is in step.
+/// 0 when the instance is in step with its reference.
 int KIVSpecIsObjectSynchronised(KIVISpecObject* instance);
 /// The time stamp of its reference while the instance is in step, else the stamp that was set with
 /// KIVSpecSetSyncTimeStamp. Stored.

@@ -27,7 +27,7 @@ class KIVSpecEntry : public KIVSlabAllocated {
 
   /// Appends the features that it changes.
   virtual void ListTouched(KIVSlabVector<kiv_feature::Feature*>&) const {}
-  /// Changes nothing but whether a feature counts as up to date.
+  /// Whether the entry changes nothing but whether a feature counts as up to date.
   virtual bool IsOnlyMark() const { return false; }
   /// Whether the write that the entry is about to do gives the value that is there already, so that
   /// only its stamp changes.
@@ -49,11 +49,11 @@ class KIVSpecTransaction {
   KIVFeatureStore& m_store;
 };
 
-/// The share of the feature's document, also for a feature that has just been removed. Null outside
-/// the application's transactions, while the document starts up and during a replay: nothing is
-/// recorded then, which is normal.
+/// The share that the feature's document has in the open step, also for a feature that has just
+/// been removed. Null outside the application's transactions, while the document starts up and
+/// during a replay: nothing is recorded then, which is normal.
 KIVSpecTransaction* KIVSpecGetCurrentTransaction(KIVISpecObject* feature);
-/// The same for a document.
+/// The share that the document has in the open step; null as for KIVSpecGetCurrentTransaction.
 KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document);
 
 /// Whether the open step has made the feature. Then its undo removes the feature, and its redo

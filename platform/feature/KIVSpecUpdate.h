@@ -11,7 +11,7 @@
 /// observer as out of date. For the session; twice is once.
 HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                               KIVISpecAttrKey* key, int = 0);
-/// Nothing happens when there is no such input.
+/// Takes KIVSpecAddINAttribute back. Nothing happens when there is no such input.
 HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                                  KIVISpecAttrKey* key);
 /// Marks as out of date the features that have `input` as an input (KIVISpecObject::AddINObject),

@@ -2,10 +2,10 @@
 
 class KIVISpecObject;
 
-/// For work that the user does not undo, such as loading a document and connecting what has waited
-/// for it. The undo records that are registered while one lives are replayed like any others, but
-/// they make no step by themselves: a transaction that has nothing else leaves the history as it
-/// is. Writes on features always count, but for marks that tell what is out of date.
+/// For work that the user does not undo, such as loading a document and connecting the components
+/// that point into it. Undo records that are registered while a scope lives are replayed like any
+/// others, but make no step by themselves: a transaction that has nothing else leaves the history
+/// as it is. Writes on features do make a step, except for marks that tell what is out of date.
 class KIVSpecUpkeepScope {
  public:
   KIVSpecUpkeepScope();

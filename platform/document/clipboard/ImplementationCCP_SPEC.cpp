@@ -38,7 +38,8 @@ Objects FeaturesOf(const Objects* selection, const ImplementationCCP_SPEC* conta
                                                      KIVIContainer_var(container), nullptr);
 }
 
-/// The table before Create: the container that the objects come from, then the objects.
+/// The associations as Create gets them, still without copies: the container that the objects come
+/// from, then the objects.
 KIVBaseUnknown_Associations ListSources(const Objects& objects) {
   KIVBaseUnknown_Associations associations;
   for (const KIVISpecObject_var feature : objects) {
@@ -68,7 +69,7 @@ void CreateCopies(KIVICutAndPastable& receiver, KIVBaseUnknown_Associations& ass
   KIVSpecJoinCopies(associations);
 }
 
-/// Hands the copies to each feature among the targets; gives those that were placed.
+/// Pastes the copies into each feature among the targets, and gives those that a target has taken.
 Objects PlaceCopies(const Objects& copies, Objects* targets, const KIVFormat* format) {
   const Objects outermost = Outermost(copies);
   const Objects features = FeaturesOf(targets, nullptr);
@@ -160,7 +161,7 @@ Objects ImplementationCCP_SPEC::Paste(Objects& objects, Objects* targets, const 
     pasted = PlaceCopies(ListCopies(associations), targets, format);
     if (!pasted.IsEmpty()) Update(associations, format, targets);
   } catch (...) {
-    // Within a transaction, this is taken back with the rest. Without one, the copies are removed
+    // Within a transaction, the copies are taken back with the rest. Without one, they are removed
     // here.
     const Objects copies = ListCopies(associations);
     if (!copies.IsEmpty() && !KIVSpecGetCurrentTransaction(KIVISpecObject_var(copies[1]))) {
@@ -193,7 +194,7 @@ int ImplementationCCP_SPEC::Update(KIVBaseUnknown_Associations& associations,
                                    const KIVFormat* format, Objects* targets) {
   int updated = 0;
   for (const KIVISpecObject_var copy : ListCopies(associations)) {
-    // One that is not stored has nothing of its own to complete.
+    // A copy that is not stored has nothing of its own to complete.
     if (IsStored(copy))
       updated += KIVICutAndPastable_var(copy)->Update(associations, format, targets);
   }

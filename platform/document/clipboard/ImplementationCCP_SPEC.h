@@ -12,7 +12,7 @@ class ImplementationCCP_SPEC : public KIVICutAndPastable {
 
  public:
   KIVListPtrKIVFormat ListExtractFormats() override;
-  /// The boundaries of the selected features; the size of the boundary.
+  /// Appends the boundaries of the selected features, and answers the size of the whole.
   int BoundaryExtract(KIVListValKIVBaseUnknown_var& boundary,
                       const KIVListValKIVBaseUnknown_var* selection,
                       const KIVFormat* format) const override;
@@ -20,16 +20,16 @@ class ImplementationCCP_SPEC : public KIVICutAndPastable {
                              const KIVFormat* format) override;
 
   KIVListPtrKIVFormat ListPasteFormats() override;
-  /// This container's Create, then Paste of each target feature with the copies, then this
+  /// Calls this container's Create, then Paste of each target feature with the copies, then this
   /// container's Update. Without a target the copies stay without a father. Copies that no target
   /// takes are deleted again.
   KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
                                      KIVListValKIVBaseUnknown_var* targets,
                                      const KIVFormat* format) override;
-  /// Create of each source feature that has no copy yet. Source containers that have no associated
-  /// container get this one.
+  /// Calls Create of each source feature that has no copy yet. Source containers that have no
+  /// associated container get this one.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
-  /// Update of each copy that is stored.
+  /// Calls Update of each copy that is stored.
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
              KIVListValKIVBaseUnknown_var* targets) override;
 
@@ -41,7 +41,7 @@ class ImplementationCCP_SPEC : public KIVICutAndPastable {
   int BoundaryRemove(KIVListValKIVBaseUnknown_var& boundary,
                      const KIVListValKIVBaseUnknown_var* selection,
                      const KIVFormat* format) const override;
-  /// Remove of each object that is still there; how many went.
+  /// Calls Remove of each object that is still there, and answers how many were removed.
   int Remove(KIVListValKIVBaseUnknown_var& objects, const KIVFormat* format) override;
 
   /// The selected features alone, without what they own.

@@ -2,7 +2,7 @@
 
 namespace {
 
-/// 0 for an object that is not listed.
+/// The position of the object, from 1; 0 when it is not listed.
 int PositionIn(const std::unordered_map<const KIVBaseUnknown*, int>& positions,
                const KIVBaseUnknown* object) {
   const auto found = object ? positions.find(object->GetImpl()) : positions.end();

@@ -9,7 +9,8 @@
 KIV_INTERFACE(KIVCCPFormatSupport, "")
 class KIVCCPFormatSupport : public virtual KIVBaseUnknown {
  public:
-  /// 0: the ordinary paste is to run.
+  /// Called before the paste. After 0, the ordinary paste runs; after any other answer, it does
+  /// not. Then Complete is called in both cases.
   virtual int Prepare(KIVListValKIVBaseUnknown_var& objects, KIVListValKIVBaseUnknown_var* targets,
                       KIVListValKIVBaseUnknown_var& result) = 0;
   virtual int Complete(KIVListValKIVBaseUnknown_var& objects, KIVListValKIVBaseUnknown_var* targets,

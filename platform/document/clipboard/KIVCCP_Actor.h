@@ -16,7 +16,7 @@ class KIVCCP_Actor {
  public:
   /// The KIVCCPType bits of the action under way.
   static int GetCCPType();
-  /// 0 for an object that is protected against the clipboard; no object is.
+  /// Always 1: no object is protected against the clipboard.
   static int VerifyProtection(KIVBaseUnknown* object, int = 0);
 };
 

@@ -13,7 +13,8 @@ using Objects = KIVListValKIVBaseUnknown_var;
 
 // KIVSpecClipboard.cpp
 
-/// A new container in the clipboard document, which from now on is its content in that format.
+/// Makes a new container in the clipboard document. From now on, that is the clipboard's content in
+/// this format.
 KIVIContainer_var AddContainer(const char* lateType, const KIVFormat& format);
 /// The leaf of a path, any other object itself.
 KIVBaseUnknown_var LeafOf(KIVBaseUnknown* selected);
@@ -22,7 +23,7 @@ KIVBaseUnknown_var LeafOf(KIVBaseUnknown* selected);
 
 /// The list that holds the format named after the container's type; registers that when needed.
 KIVListPtrKIVFormat OwnFormatOf(const KIVBaseUnknown* container);
-/// Whether it has a row in the file, unlike a copy that has nothing of its own.
+/// Whether the feature is stored, unlike a copy that has nothing of its own.
 bool IsStored(KIVISpecObject* feature);
 /// Associates each feature that the source owns directly, and that has no copy yet, with the
 /// feature in the same place below `copy`.

@@ -8,10 +8,10 @@
 KIV_INTERFACE(KIVICCPProvider, "")
 class KIVICCPProvider : public virtual KIVBaseUnknown {
  public:
-  /// 1: the answer joins the boundary.
+  /// Puts into `answer` what the copy must take along with `object`, and then answers 1.
   virtual int AddToBoundary(KIVBaseUnknown* object, const KIVListValKIVBaseUnknown_var& objects,
                             KIVListValKIVBaseUnknown_var& answer, const KIVFormat* format) = 0;
-  /// 1: the answer leaves the boundary.
+  /// Puts into `answer` what the copy must leave out because of `object`, and then answers 1.
   virtual int RemoveFromBoundary(KIVBaseUnknown* object,
                                  const KIVListValKIVBaseUnknown_var& boundary,
                                  KIVListValKIVBaseUnknown_var& answer, const KIVFormat* format) = 0;

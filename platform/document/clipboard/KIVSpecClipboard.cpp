@@ -57,7 +57,7 @@ KIVIContainer_var ContainerOf(KIVBaseUnknown* selected) {
   return feature && !feature->IsNull() ? feature->GetFeatContainer() : nullptr;
 }
 
-/// For a feature the path that a click in the tree gives; anything else as it is.
+/// For a feature, the path that a click in the tree would select; anything else as it is.
 KIVBaseUnknown_var PathTo(const KIVBaseUnknown_var& selected) {
   const KIVISelectionPaths_var& paths = KIVSessionState<Paths>().services;
   return paths && KIVISpecObject_var(selected) ? paths->MakePath(selected) : selected;
@@ -99,8 +99,8 @@ HRESULT CopySelection(Objects selection, Objects* copied) {
       if (copied) copied->Append(boundary);
     }
   } catch (...) {
-    // Empties the clipboard. Half a copy must not be pasted; nor the former content, for which the
-    // source had notes that it may have replaced by now.
+    // Empties the clipboard: half a copy must not be pasted. Nor must the former content, since the
+    // adapters of the source may have replaced by now what they had noted for it.
     if (!boundaries.empty()) KIVOpenClipboard();
     throw;
   }

@@ -23,7 +23,8 @@ KIVListPtrKIVISpecAttrKey OwningKeysOf(KIVISpecAttrAccess& access) {
 
 using Listing = KIVListValKIVISpecObject_var (*)(const KIVBaseUnknown*, KIVISpecAttrKey*);
 
-/// An instance and a clone alike show their elements in the order of the source's.
+/// Visits the elements of the source and of its copy in pairs. Both an instance and a clone show
+/// theirs in the order of the source.
 template <class Visit>
 void ForEachComponentPair(KIVISpecObject* source, KIVISpecObject* copy, Listing list, Visit visit) {
   const KIVISpecAttrAccess_var from(source), to(copy);
@@ -76,12 +77,12 @@ void AttachToCopiedFather(KIVISpecObject* source, KIVISpecObject* copy,
 }
 
 void FollowClonedReference(KIVISpecObject* copy, const KIVBaseUnknown_Associations& associations) {
-  if (KIVSpecCopies::IsCopy(copy)) return;  // It follows its father.
-  const KIVNoLoadScope noLoad;              // What is not loaded was not cloned.
+  if (KIVSpecCopies::IsCopy(copy)) return;  // It has the reference that its father gives it.
+  const KIVNoLoadScope noLoad;              // A reference that is not loaded was not cloned.
   const KIVISpecObject_var reference = copy->GetReference();
   const KIVISpecObject_var clone = associations.IsAssociatedTo(reference);
   if (!clone || clone->GetReference() == reference) return;
-  // Refused only in a ring, and the originals make none.
+  // Fails only where references would form a ring, and those of the sources form none.
   (void)KIVSpecRebase(copy, clone, [&](KIVISpecObject* element) -> KIVISpecObject_var {
     return associations.IsAssociatedTo(element);
   });
@@ -110,12 +111,13 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
     const auto [father, copiedFather] = std::move(pairs[i]);
     const auto map = [&](const auto& element, const auto& counterpart) {
       const KIVBaseUnknown_var known = associations.IsAssociatedTo(element);
-      // The counterpart known so far may be gone, since the copy has got another reference.
+      // The counterpart that was associated before may be gone, since the copy has got another
+      // reference.
       if (known && !known->IsNull() && known != counterpart) return;
       pairs.emplace_back(element, counterpart);
       if (known == counterpart) return;
       associations.AddAssociation(element, counterpart);
-      KIVSpecCopies::Note(counterpart);  // what was noted for the element goes along
+      KIVSpecCopies::Note(counterpart);  // since something may be noted for the element
       ++mapped;
     };
     ForEachComponentPair(father, copiedFather, KIVSpecCopies::ListTelling, map);

@@ -12,13 +12,14 @@ KIV_DECLARE(KIVISpecObject)
 /// 1 when the feature has a reference.
 int KIVSpecInstRefSaveLink(KIVISpecObject* feature);
 
-/// Puts each copy onto the clone of its reference and below the copy of its father, where there are
-/// such. The engine does so after Create; an adapter that needs it earlier may, too.
+/// Makes each copy an instance of the clone of its reference, and puts it below the copy of its
+/// father, where these were copied too. KIVSpecClipboard calls this after Create; an adapter that
+/// needs it earlier may call it, too.
 void KIVSpecJoinCopies(const KIVBaseUnknown_Associations& associations);
 
-/// Associates, level by level, all that the source tells of (KIVSpecCopies::ListTelling) with what
-/// stands in the same place below the copy. `mapped` is the number of new pairs; the result counts
-/// the pair of source and copy too, and is 0 when one of them is missing.
+/// Associates, level by level, what KIVSpecCopies::ListTelling gives for the source with the
+/// features in the same places below the copy. `mapped` is the number of new pairs; the result
+/// counts the pair of source and copy too, and is 0 when one of them is missing.
 int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
                          KIVBaseUnknown_Associations& associations, int& mapped);
 
@@ -27,6 +28,6 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
 KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
                                  const KIVUnicodeString& name, KIVIContainer* container);
 
-/// The same under the source's name; `clone` comes with a reference. 1 when it was made.
+/// As InstanciateAs with the name of `source`; `clone` comes with a reference. 1 when it was made.
 int CloneWithData(KIVISpecObject* newReference, KIVIContainer* container, KIVISpecObject* source,
                   KIVISpecObject*& clone);

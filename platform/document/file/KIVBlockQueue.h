@@ -5,8 +5,8 @@
 #include "platform/document/file/KIVFileRows.h"
 #include "platform/system/KIVSlabDeque.h"
 
-/// The blocks of a file between their reading and their decoding. They lie in slabs and give these
-/// back as they are taken, so the features that come of them move into the same memory: an open
+/// The blocks of a file between their reading and their decoding. They lie in memory from KIVSlabs.
+/// Take gives that back, and the features that are made from the block use it again: an open
 /// touches no more pages than the document keeps.
 class KIVBlockQueue {
  public:

@@ -89,7 +89,7 @@ class Dump {
     }
     text += "\n";
     for (const KIVRecordValue& value : record.values) {
-      // One that was reset leaves only its stamp.
+      // A value that was reset leaves only its stamp.
       if (m_everything || value.state || value.count) text += Value(value);
     }
     return text;

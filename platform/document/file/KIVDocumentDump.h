@@ -7,12 +7,12 @@ KIV_DECLARE(KIVDocument)
 
 /// How much a dump tells.
 enum class KIVDumpDetail {
-  /// The same from run to run, in any folder, and after an undo as before the step: no stamps,
-  /// random identifiers or empty containers. A stamp that an application keeps as a value does
-  /// show; KIVSetClock makes it repeatable.
+  /// A text that is the same from run to run, in any folder, and after an undo as before the step.
+  /// It leaves out stamps, random identifiers and empty containers. A stamp that an application
+  /// keeps as a value does show; KIVSetClock makes it repeatable.
   Content,
-  /// With those too: equal only for the very same document, such as before a save and after the
-  /// open.
+  /// With stamps, identifiers and empty containers: equal only for the very same document, such as
+  /// before a save and after the open.
   Everything
 };
 

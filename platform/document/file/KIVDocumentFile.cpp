@@ -16,7 +16,7 @@
 
 namespace {
 
-/// The user gets the error, the log its cause.
+/// Sets the last error, for the user, and writes its cause to the log.
 HRESULT Report(const KIVFileFailure& failure, const KIVUnicodeString& path) {
   const std::string key = failure.reason == KIVFileFailure::Unwritable
                               ? kiv_document::WhyUnwritable(path)
@@ -58,7 +58,7 @@ struct KnownFiles {
   std::unordered_map<KIVUnicodeString, Entry> byPath;
 };
 
-/// Changes `numbers` only when it succeeds.
+/// Writes the document to the file. Changes `numbers` only when it succeeds.
 void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
            KIVFileSighting& seen, KIVPointedNumbers& numbers) {
   KIVPointedNumbers written;
@@ -73,7 +73,8 @@ void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
 }  // namespace
 
 struct KIVDocumentFile::State {
-  /// A document may return to an earlier file of its own, which is then written whole.
+  /// What the document knows of the file at this path: the latest file, or an earlier one of its
+  /// own, to which the user saves it again. An earlier one is written whole.
   KIVFileSighting SightingFor(const std::string& path) const {
     const auto earlier = saveByPath.find(KIVResolveLinks(path));
     if (earlier == saveByPath.end() || earlier->first == latest.path) return latest;
@@ -109,7 +110,7 @@ HRESULT KIVDocumentFile::ReadHeader(const KIVUnicodeString& path,
 }
 
 void KIVDocumentFile::ReadHeaders(const std::vector<KIVUnicodeString>& wanted) {
-  // Whether a known one has changed, ReadHeader looks itself.
+  // Files with a known header are left out: ReadHeader itself looks whether these have changed.
   const auto& known = KIVSessionState<KnownFiles>().byPath;
   std::vector<KIVUnicodeString> paths;
   std::vector<std::string> files;

@@ -30,12 +30,12 @@ class KIVDocumentFile {
   KIVDocumentFile();
   ~KIVDocumentFile();
 
-  /// For finding the right file among several, and as often as anybody likes: a file that has not
-  /// changed is read once. E_FAIL, and no error left, when there is no readable document at this
-  /// path.
+  /// Reads only what tells which document a file holds. Repeated calls are cheap: a file that has
+  /// not changed is read once. E_FAIL, and no last error, when there is no readable document at
+  /// this path.
   static HRESULT ReadHeader(const KIVUnicodeString& path, KIVDocumentFileHeader& header);
 
-  /// For files that ReadHeader is about to be asked for: several threads read them.
+  /// Call this before ReadHeader is called for many files: several threads read their headers.
   static void ReadHeaders(const std::vector<KIVUnicodeString>& paths);
 
   /// A file that was read whole when it was found, so that its opening need not read it again.
@@ -68,11 +68,11 @@ class KIVDocumentFile {
   ///   "ERR_2012" locked by somebody else    "ERR_2013" a file there is replaced only under a lock
   HRESULT Save(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile);
 
-  /// Writes a whole file, in place of whatever is there, that is no save of the document: nothing
-  /// is remembered of it.
+  /// Writes a whole file, in place of whatever is there. This is no save of the document: the next
+  /// Save does not know of that file.
   static HRESULT SaveCopy(KIVDocument& document, const KIVUnicodeString& path);
 
-  /// For a document made from a template: it has seen no file.
+  /// Call this for a document that was made from a template: it has no file of its own yet.
   void Forget();
 
  private:

@@ -13,7 +13,8 @@ namespace {
 
 using Flags = KIVListValKIVUnicodeString;
 
-/// The root container has the number 1, which no other takes in its absence.
+/// The number of the document's first container. 1 is kept for the root container, also in a
+/// document without one.
 std::uint32_t FirstContainerNumber(const KIVDocumentState& document) {
   return document.hasRoot ? 1 : 2;
 }
@@ -66,7 +67,8 @@ class Loader final : public KIVBlockDecoder::Rows {
     return index < m_document.containers.size() ? m_document.containers[index].Get() : nullptr;
   }
 
-  /// A row that no link uses any more is never asked for, and the next save drops it.
+  /// The entry for a row of `pointed`, made when a link first asks for it. A row that no link uses
+  /// gets none, so the next save drops it.
   KIVPointedDocument* PointedAt(std::uint32_t number) override {
     const auto row = std::ranges::lower_bound(m_rows.pointed, number, {}, &KIVPointedRow::no);
     if (row == m_rows.pointed.end() || row->no != number) return nullptr;
@@ -191,15 +193,15 @@ class Maker final : public KIVBlockEncoder::Rows {
     for (const std::uint32_t number : writer.ListChanged()) {
       const std::uint32_t block = number / kKIVFeaturesPerBlock;
       if (std::exchange(previous, block) == block) continue;
-      // Where much was removed, the last search may have gone past this block.
+      // Where many features were removed, the record may already hold one behind this block.
       const std::uint32_t first = block * kKIVFeaturesPerBlock;
       if (more && m_record.id.number <= first) more = writer.WriteFrom(first, m_record);
       more = AddBlock(block, writer, more);
     }
   }
 
-  /// `more`: the record holds the first feature that does not lie before the block. Answers the
-  /// same for the block that follows.
+  /// Encodes one block. `more` tells whether `m_record` holds a feature: the first one that does
+  /// not lie before the block. Answers the same for the next block.
   bool AddBlock(std::uint32_t block, KIVRecordWriter& writer, bool more) {
     m_block.no = block;
     m_block.features.clear();

@@ -9,13 +9,13 @@
 struct KIVDocumentState;
 class KIVPointedDocument;
 
-/// The numbers by which the blocks of one file name other documents. They last as long as the file
-/// is only changed, for the blocks that a save leaves alone go on using them. Several may
-/// name one document.
+/// The numbers by which the blocks of one file name other documents. They stay the same until the
+/// file is written whole, since a save leaves blocks with these numbers as they are. Several
+/// numbers may name one document.
 using KIVPointedNumbers = std::map<std::uint32_t, KIVPointedDocument*>;
 
-/// Fills an empty document, and uses the blocks up. Throws a KIVFileFailure for rows that make no
-/// document.
+/// Fills an empty document from the rows, and empties `blocks`. Throws a KIVFileFailure for rows
+/// that make no document.
 KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks,
                               KIVDocumentState& document);
 
@@ -24,5 +24,6 @@ KIVPointedNumbers KIVLoadRows(const KIVFileHead& head, KIVBlockQueue& blocks,
 KIVFileHead KIVMakeRows(KIVDocumentState& document, const std::string& path, KIVBlockChoice choice,
                         KIVPointedNumbers& numbers, const KIVBlockSink& putBlock);
 
-/// Tells the document that what KIVMakeRows gave is in its file now.
+/// Call this when the rows from KIVMakeRows are in the file: the next save writes only what has
+/// changed since.
 void KIVMarkRowsSaved(KIVDocumentState& document);

@@ -39,7 +39,8 @@ Number GetNumber(std::string_view& rest) {
   return static_cast<Number>(number);
 }
 
-/// A count of things of which each takes a byte at least, so there cannot be more than bytes.
+/// Reads how many entries follow. Each takes a byte at least, so a higher number than that of the
+/// bytes left is an error.
 std::uint32_t GetCount(std::string_view& rest) {
   const std::uint32_t count = GetNumber(rest);
   KIVRequireOfFile(count <= rest.size(), "a record is cut short");
@@ -79,7 +80,7 @@ void PutName(KIVBlob& bytes, std::string_view name) {
 
 std::string_view GetName(std::string_view& rest) { return Take(rest, GetNumber(rest)); }
 
-/// Unit by unit and not as UTF-8, which has no form for half a surrogate pair.
+/// Writes a text unit by unit, and not as UTF-8, which has no form for half a surrogate pair.
 void PutText(KIVBlob& bytes, const KIVUnicodeString& text) {
   const std::u16string_view units = text.View();
   PutNumber(bytes, units.size());
@@ -120,7 +121,8 @@ std::pair<std::uint32_t, bool> IndexOf(std::map<Key, std::uint32_t>& known, cons
   return {entry->second, isNew};
 }
 
-/// The entry at an index; the index that comes next is followed by its definition.
+/// The entry at an index. Where an index is used first, its definition follows in the file, and
+/// `define` reads that.
 template <class Entry, class Define>
 Entry EntryAt(std::vector<Entry>& known, std::uint64_t index, Define define) {
   KIVRequireOfFile(index <= known.size(), "a name or link is used before it is defined");

@@ -28,7 +28,8 @@ class KIVBlockEncoder {
 
   KIVBlockEncoder(Rows& rows, KIVBlob& bytes) : m_rows(rows), m_bytes(bytes) {}
 
-  /// In ascending numbers. Names and links must stay where they are as long as the encoder lives.
+  /// Appends a record. Call it in ascending numbers. The names and links in the records must stay
+  /// where they are as long as the encoder lives.
   void Add(const KIVFeatureRecord& record);
 
  private:
@@ -55,8 +56,8 @@ class KIVBlockDecoder {
 
   explicit KIVBlockDecoder(Rows& rows) : m_rows(rows) {}
 
-  /// The block must last while its records are used: their names lie in it. Their links live as
-  /// long as the decoder.
+  /// Starts on a block. The block must live as long as its records are used, since the names in
+  /// these point into it. Their links live as long as the decoder.
   void Begin(const KIVBlockRow& block);
   /// False at the end of the block.
   bool Next(KIVFeatureRecord& record);

@@ -27,19 +27,20 @@ struct KIVFileSighting {
 /// All rows of a sound database of our schema whose sum is right. An interrupted save is rolled
 /// back first. After a failure `blocks` may hold some that nobody must use.
 KIVFileHead KIVReadFileRows(const std::string& path, KIVFileSighting& seen, KIVBlockQueue& blocks);
-/// The same in one piece, for those who examine or alter a file. It may run on any thread.
+/// All rows of the file at once, for code that examines or alters a file. May be called on any
+/// thread.
 KIVFileRows KIVReadFileRows(const std::string& path, KIVFileSighting& seen);
 
 /// Only the row of the document and the UUIDs of the documents that it points at. The sum is not
 /// checked.
 KIVFileHead KIVPeekAtFile(const std::string& path);
 
-/// Throws unless the file begins as one of ours. SQLite gets to see no other.
+/// Throws unless the file begins like a document file. Call it before SQLite opens the file.
 void KIVCheckFileHeader(const std::string& path);
 
-/// An interrupted save leaves a journal, which the next connection rolls back. Not so where the
-/// file is sound without it: a backup has been put in its place, or the save had done its work.
-/// Then this deletes the journal. To be called with a resolved path before a connection is opened.
+/// An interrupted save leaves a journal, which SQLite rolls back at the next connection. This
+/// deletes the journal when the file is sound without it, because somebody has put a backup there,
+/// or the save was complete. Call it with a resolved path before a connection is opened.
 void KIVDropOutdatedJournal(const std::string& file);
 
 /// The one row of `document`.
@@ -54,7 +55,8 @@ enum class KIVBlockChoice {
 };
 
 using KIVBlockSink = std::function<void(const KIVBlockRow&)>;
-/// Hands the chosen blocks to the sink, in ascending numbers, and then gives the other rows.
+/// Passes the chosen blocks to the sink, in ascending numbers, and then returns the rows of the
+/// other tables.
 using KIVRowMaker = std::function<KIVFileHead(KIVBlockChoice, const KIVBlockSink&)>;
 
 /// Brings the file at `path` to the given rows, all or nothing, and updates the sighting, of which

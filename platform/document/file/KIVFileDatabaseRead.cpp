@@ -67,7 +67,7 @@ void CheckPages(KIVSqliteDatabase& database, std::int64_t fileSize) {
 void Put(KIVBlockQueue& queue, const KIVBlockRow& block) { queue.Put(block); }
 void Put(std::vector<KIVBlockRow>& list, const KIVBlockRow& block) { list.push_back(block); }
 
-/// For a reader that only has to know whether the blocks are sound.
+/// In place of a list of blocks, for a reader that only checks whether they are sound.
 struct NoBlocks {};
 void Put(NoBlocks&, const KIVBlockRow&) {}
 
@@ -111,7 +111,8 @@ bool IsSoundWithoutJournal(const std::string& file) try {
 using Access = KIVSqliteDatabase::Access;
 using Reader = std::function<void(KIVSqliteDatabase&, const KIVFileIdentity&)>;
 
-/// Files change seldom. But some file servers give a file another identity at each look.
+/// How often a read begins anew because the file has changed. That is rare, but some file servers
+/// give a file another identity at each look.
 constexpr int kMostAttempts = 10;
 
 [[noreturn]] void FailForItChanges() {
@@ -125,7 +126,7 @@ void ReadInTransaction(const std::string& file, const Reader& read,
     KIVSqliteDatabase database(file, access);
     database.Execute("BEGIN");
     CheckSchema(database);
-    // Another file may have taken its place just before it was opened, or since.
+    // Reads only if the file that was opened is still the one at this path.
     if (identity && identity == KIVFileIdentity::Of(file)) return read(database, *identity);
   }
   FailForItChanges();
@@ -147,7 +148,8 @@ void ReadWithoutLocks(const std::string& file, const Reader& read) {
   FailForItChanges();
 }
 
-/// For a file beside which a journal lies that can neither be rolled back nor deleted there.
+/// Reads a copy of the file, for one with a journal that can be neither rolled back nor deleted
+/// where it lies.
 void ReadSettledCopy(const std::string& file, const Reader& read) {
   namespace fs = std::filesystem;
   const KIVScratchFile copy(fs::temp_directory_path() / std::to_string(KIVFileRandom()),
@@ -167,7 +169,8 @@ void ReadSettledCopy(const std::string& file, const Reader& read) {
   ReadInTransaction(copy.Path(), read, Access::Alone);
 }
 
-/// Whether SQLite stumbled over the surroundings and not over the content.
+/// Whether the error comes from the system, such as a full disk or a lock, rather than from the
+/// content of the file.
 bool IsAccessProblem(const KIVSqliteError& error) {
   switch (error.Primary()) {
     case SQLITE_BUSY:
@@ -184,9 +187,9 @@ bool IsAccessProblem(const KIVSqliteError& error) {
   }
 }
 
-/// `file` is no link, since a journal lies beside the file itself.
+/// `file` must be no symbolic link, since a journal lies beside the file itself.
 void ReadFile(const std::string& file, const Reader& read) try {
-  const KIVPlainLocale plain;  // for the reasons of failures
+  const KIVPlainLocale plain;  // so that the log has the reasons of failures in English
   KIVCheckFileHeader(file);
   KIVDropOutdatedJournal(file);
   try {
@@ -219,10 +222,10 @@ KIVFileHead ReadRows(const std::string& path, KIVFileSighting& seen, Blocks& blo
   return head;
 }
 
-/// Only the UUIDs of the documents that a file points at. The pages were not checked, and damaged
-/// ones may lead in a ring: the walk ends once it has found more than the file can hold.
+/// The rows of `pointed` with only their UUIDs. The pages of the file were not checked, and damaged
+/// ones may lead in a ring: so this ends when it has read more than the file can hold.
 std::vector<KIVPointedRow> PeekAtPointed(KIVSqliteDatabase& database, std::int64_t fileSize) {
-  constexpr std::int64_t kOtherColumns = 16;  // They take more in any sound row.
+  constexpr std::int64_t kOtherColumns = 16;  // Bytes; in a sound row, they take more.
   std::vector<KIVPointedRow> rows;
   KIVSqliteStatement select(database, KIVOnTable<KIVPointedRow>("SELECT uuid FROM @"));
   while (fileSize > 0 && select.Step()) {

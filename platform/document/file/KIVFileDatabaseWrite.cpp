@@ -17,14 +17,14 @@
 
 namespace {
 
-/// Writes rows of one table and keeps the sum of the file in step.
+/// Writes rows of one table, and corrects the sum of the file for each.
 template <class Row>
 class TableWriter {
  public:
   TableWriter(KIVSqliteDatabase& database, std::uint64_t& sum)
       : m_database(database), m_sum(sum), m_insert(database, InsertStatement()) {}
 
-  /// For a number that the table does not hold.
+  /// Adds a row, whose number the table must not have yet.
   void Insert(const Row& row) {
     std::apply([&](const auto&... column) { m_insert.With(column...).Step(); }, Row::Columns(row));
     m_sum += KIVRowHash::Of(row);
@@ -79,8 +79,8 @@ void Commit(KIVSqliteDatabase& database, const KIVFileHead& head, std::uint64_t 
   database.Execute("COMMIT");
 }
 
-/// Writes a new file under another name, which it loses when it is complete and on the disk. So it
-/// needs no journal, and each block can be written as soon as it is made.
+/// Writes a new file under a temporary name. It gets its own name when it is complete and on the
+/// disk. So it needs no journal, and each block can be written as soon as it is made.
 void Fill(const KIVScratchFile& file, bool isLasting, const KIVRowMaker& makeRows,
           std::int64_t save) {
   KIVSqliteDatabase database(file.Path(), KIVSqliteDatabase::Access::Alone);
@@ -113,7 +113,8 @@ struct LockedFile {
   KIVDocumentRow document;
 };
 
-/// Writes nothing before all rows are made, for that may fail.
+/// Changes the file in place. Writes nothing before `makeRows` has made all rows, for that may
+/// fail.
 void Change(LockedFile& file, const KIVRowMaker& makeRows, std::int64_t save) {
   std::vector<KIVBlockRow> changed;
   const KIVFileHead head = makeRows(KIVBlockChoice::Changed,
@@ -127,7 +128,7 @@ void Change(LockedFile& file, const KIVRowMaker& makeRows, std::int64_t save) {
   Commit(file.database, head, sum, save);
 }
 
-/// Null for a file that is foreign or damaged.
+/// Locks the file at this path. Null when that is no document file, or damaged.
 std::unique_ptr<LockedFile> LockIfOurs(const std::string& path) {
   try {
     KIVCheckFileHeader(path);
@@ -156,13 +157,13 @@ void DropStrayJournal(const std::string& path) {
 
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
                       const KIVRowMaker& makeRows) try {
-  const KIVPlainLocale plain;  // for the reasons of failures
+  const KIVPlainLocale plain;  // so that the log has the reasons of failures in English
   const std::string file = KIVResolveLinks(path);
   if (!KIVSqliteDatabase::CanWorkAt(file)) {
     throw KIVFileFailure{KIVFileFailure::Unwritable, "the path is too long"};
   }
   const auto before = KIVFileIdentity::Of(file);
-  // A rename would not ask for the right to write the file.
+  // Checked here, since a new file could take the place of one that the user may not write.
   if (before && (!before->regular || faccessat(AT_FDCWD, file.c_str(), W_OK, AT_EACCESS) != 0)) {
     throw KIVFileFailure{KIVFileFailure::Unwritable, "the file is not writable"};
   }
@@ -180,13 +181,15 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
   }
 
   KIVScratchFile::RemoveAbandoned(file);
-  const std::int64_t save = seen.failed.emplace_back(KIVFileRandom());  // until it has succeeded
+  // Counts as failed until it has succeeded.
+  const std::int64_t save = seen.failed.emplace_back(KIVFileRandom());
   const bool journalHasName =
       std::filesystem::path(KIVJournalOf(file)).filename().native().size() <= NAME_MAX;
   if (asSeen && untouched && journalHasName) {
     Change(*old, makeRows, save);
   } else {
-    // Also for a file that something else has written to since: it may be damaged.
+    // Writes a whole new file. That also mends a file to which another program has written
+    // meanwhile.
     using Readers = KIVScratchFile::Readers;
     KIVScratchFile scratch(file, before ? Readers::Owner : Readers::AsUsual);
     const bool isLasting = !KIVPassingFolder::Holds(path);

@@ -79,7 +79,7 @@ struct KIVFileHead {
   std::vector<KIVPointedRow> pointed;
 };
 
-/// All of a file at once, for those who examine or alter one.
+/// All of a file at once, for code that examines or alters a file.
 struct KIVFileRows : KIVFileHead {
   std::vector<KIVBlockRow> blocks;
 };

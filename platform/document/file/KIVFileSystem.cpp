@@ -35,7 +35,7 @@ std::optional<KIVFileIdentity> KIVFileIdentity::Of(const std::string& path) {
 void KIVDropJournalIf(const std::string& path, const std::function<bool()>& isOutOfDate) {
   const KIVOpenFile file(path, O_RDWR);
   if (file < 0 || !file.Lock(kDatabaseLock) || !file.IsAt(path) || !isOutOfDate()) return;
-  // The journal may not go before all that it could mend is on the disk.
+  // First the file must be on the disk: until then, the journal may be needed to mend it.
   if (fsync(file) == 0) unlink(KIVJournalOf(path).c_str());
 }
 

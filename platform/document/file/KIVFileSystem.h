@@ -25,7 +25,8 @@ inline std::string KIVJournalOf(const std::string& path) { return path + "-journ
 /// or saves the file. Where somebody does, and without the right to write, nothing happens.
 void KIVDropJournalIf(const std::string& path, const std::function<bool()>& isOutOfDate);
 
-/// Makes a new name outlast a power cut, where the file system offers that.
+/// Writes the folder to the disk, so that a new file name outlasts a power cut, where the file
+/// system offers that.
 void KIVSyncFolderOf(const std::string& path);
 
 /// At most `count` bytes from `offset` on.

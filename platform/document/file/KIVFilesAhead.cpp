@@ -10,12 +10,12 @@
 namespace {
 
 constexpr std::size_t kMostThreads = 3;
-/// The most that is held of files that were read ahead and not asked for yet. Some never will be,
-/// so a larger file is left to the open that needs it.
+/// How many bytes may wait in memory, of files that were read and not taken yet. Some will never be
+/// taken. A larger file is left to the open that needs it.
 constexpr std::int64_t kMostBytes = 16 << 20;
 
-/// A file with a journal may need a rollback, which is left to the reader who needs the file: the
-/// locks of a process do not tell its threads apart.
+/// A file with a journal may need a rollback. That is left to the open that needs the file, since
+/// file locks do not keep the threads of one process apart.
 bool HasJournal(const std::string& path) {
   return KIVFileIdentity::Of(KIVJournalOf(KIVResolveLinks(path))).has_value();
 }
@@ -93,7 +93,8 @@ void KIVFilesAhead::Expect(const std::vector<std::string>& paths) {
 std::optional<KIVFileContent> KIVFilesAhead::Take(const std::string& path) {
   std::unique_lock lock(m_mutex);
   File& file = m_files[path];
-  // Its reader may have begun just now. To read another one meanwhile is faster than to sleep.
+  // While another thread reads the file, this one reads the next files, which is faster than to
+  // wait.
   while (file.isBeingRead) {
     if (!ReadNext(lock)) m_hasRead.wait(lock);
   }
@@ -109,7 +110,7 @@ void KIVFilesAhead::ReadThem() {
   }
 }
 
-/// False when there is nothing to read now.
+/// Reads the next file that is expected. False when there is none, or too much is in memory.
 bool KIVFilesAhead::ReadNext(std::unique_lock<std::mutex>& lock) {
   if (m_waiting.empty() || m_bytes >= kMostBytes) return false;
   const std::string path = std::move(m_waiting.front());

@@ -17,14 +17,14 @@ struct KIVFileContent {
   KIVFileSighting seen;
 };
 
-/// What a file tells about its document, and its identity before it was read. No head for a file
-/// that must be left to the open that needs it.
+/// What a file tells about its document, and its identity before it was read. There is no head when
+/// the file could not be read on a further thread: then the open that needs it reads it.
 struct KIVFileGlance {
   std::optional<KIVFileIdentity> identity;
   std::optional<KIVFileHead> head;
 };
 
-/// One for each of the files, which several threads read.
+/// Reads the heads of these files on several threads; gives one glance for each.
 std::vector<KIVFileGlance> KIVGlanceAtFiles(const std::vector<std::string>& paths);
 
 /// Reads files on threads of its own, before somebody asks for them. Nothing depends on it: a
@@ -42,7 +42,8 @@ class KIVFilesAhead {
   /// expected earlier.
   void Expect(const std::vector<std::string>& paths);
 
-  /// Each file once. Nothing when its turn has not come, or it could not be read.
+  /// Gives the content of a file, once. Nothing when no thread has begun to read it, or it could
+  /// not be read.
   std::optional<KIVFileContent> Take(const std::string& path);
 
  private:

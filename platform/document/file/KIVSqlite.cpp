@@ -13,11 +13,11 @@ constexpr int kBusyMilliseconds = 10000;
 /// stay.
 void PrepareSqlite() {
   static const bool isPrepared = [] {
-    // It would count all memory under one lock, and threads that read files wait for each other at
-    // each allocation.
+    // Otherwise SQLite counts all its memory under one lock, and threads that read files wait for
+    // each other at each allocation.
     sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
-    // It would fetch memory for 20 pages at each open, which most parts don't fill, and each close
-    // would give that back to the system.
+    // Otherwise SQLite takes memory for 20 pages at each open, which most parts don't fill, and
+    // each close gives that back to the system.
     sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
     // The program may have chosen one thread, and files are read on several.
     sqlite3_config(SQLITE_CONFIG_SERIALIZED);
@@ -56,7 +56,7 @@ bool KIVSqliteDatabase::CanWorkOnThreads() {
   PrepareSqlite();
   static const bool can = [] {
     if (!sqlite3_threadsafe()) return false;
-    // Set up for one thread, it gives the same mutex to everybody.
+    // When SQLite is set up for one thread, it gives the same mutex to every caller.
     sqlite3_mutex* const one = sqlite3_mutex_alloc(SQLITE_MUTEX_FAST);
     sqlite3_mutex* const other = sqlite3_mutex_alloc(SQLITE_MUTEX_FAST);
     const bool differ = one != other;

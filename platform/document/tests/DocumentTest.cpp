@@ -54,7 +54,7 @@ class TestDocument final : public KIVInit, public KIVIDocPersistencyExits {
   HRESULT ExecuteAfterSave(KIVDocument* document) override { return Note("saved", document); }
 
  private:
-  /// The failure must refuse nothing.
+  /// Every exit fails, which must not stop an open or a save.
   struct Failure {
     operator HRESULT() const { return E_FAIL; }
   };

@@ -11,7 +11,8 @@
 
 using Manager = KIVOmbAutoSaveManager;
 
-/// Repeats its word when it was undone, and logs itself again as real records do.
+/// A record whose redo repeats its word, if it was undone before, and then writes itself to the log
+/// again, as real records do.
 class LoggedWord final : public KIVSpecModification {
   KIV_CLASS(LoggedWord)
 

@@ -87,8 +87,8 @@ TEST_F(Links, HoldInAMovedFolderAndStayInsideACopiedOne) {
   fs::copy(folder.Path() / "moved", folder.Path() / "archive/moved");
   EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("archive/2026/Line")))), PathOf("moved/Pump"));
 
-  // A file that moves alone finds the others where they were, and says so. Saved, it still prefers
-  // one beside it.
+  // A file that moves alone finds the others where they were, and reports that. After a save, it
+  // still prefers a file beside it.
   fs::copy(folder.Path() / "moved/Line.Test", PathOf("alone/Line").ConvertToChar());
   KIVDocument* const alone = Open("alone/Line");
   EXPECT_EQ(FileOfReference(PartOf(RootOf(alone))), PathOf("moved/Pump"));
@@ -134,7 +134,7 @@ TEST_F(Links, AMissingDocumentIsReportedOnceAndItsLinkSurvivesASave) {
   Move("second", "third");
   const KIVISpecObject_var instance = PartOf(RootOf(Open("third/Line")));
   Move("away", "third/Pump.Test");
-  EXPECT_FALSE(instance->GetReference());  // it does not look at every read
+  EXPECT_FALSE(instance->GetReference());  // a read after a failed one does not search again
   const KIVISpecObject_var pump = RootOf(Open("third/Pump"));
   EXPECT_EQ(instance->GetReference(), pump);
   EXPECT_EQ(TextOf(instance), "changed meanwhile");
@@ -154,7 +154,8 @@ TEST_F(Links, ADocumentThatComesBackTakesTheMemoryOfOneThatNobodyHolds) {
   ASSERT_EQ(comeBack(first), first);
   EXPECT_NE(TextOf(RootOf(first)), "not saved");
 
-  // Who holds a handle or a lock, or has opened it himself, never sees it come to life again.
+  // A closed document is not used again for another one while a handle or a lock holds it, or when
+  // it was opened by a call of Open.
   const KIVDocument_var held(first);
   KIVDocument* const locked = comeBack(first);
   ASSERT_EQ(KIVLockDocument(locked), S_OK);
@@ -250,7 +251,7 @@ TEST_F(Links, ThatAreFollowedOneByOneAreReadAheadUntilADocumentIsSaved) {
     }
     return KIVReadAheadScope::Files() != nullptr;
   };
-  EXPECT_FALSE(follow(1, 2));  // who looks at two may not want the others
+  EXPECT_FALSE(follow(1, 2));  // after two links, no further files are read ahead
   EXPECT_TRUE(follow(3, 10));
   Move("newer", "12.Test");
   EXPECT_TRUE(follow(11, 13));
@@ -408,7 +409,8 @@ TEST_F(Links, KeepNoDocumentInSessionOnceTheirBytesHaveBeenAskedFor) {
   Open("Bolt");
   KIVDocument* const line = Open("Line");
   const KIVISpecAttrAccess_var use(PartOf(PartOf(RootOf(line))->GetReference()));
-  EXPECT_FALSE(use->GetLink(Key("Partner")).empty());  // to the head that the pump shows
+  // the link to the bolt's partner, as the pump shows it
+  EXPECT_FALSE(use->GetLink(Key("Partner")).empty());
   ASSERT_EQ(Services::Remove(line), S_OK);
   EXPECT_THAT(InSession(), ElementsAre("Bolt"));
 }

@@ -73,7 +73,7 @@ TEST_F(Saving, GivesPointedDocumentsTheirFilesFirst) {
     EXPECT_TRUE(document->IsSaved() && !document->GetDirty());
   }
 
-  // A pointed document that has a file is the user's to save.
+  // A pointed document that has a file is not saved along: the user does that.
   SetText(RootOf(bolt), "unsaved");
   ASSERT_EQ(Services::Save(line), S_OK);
   EXPECT_TRUE(bolt->GetDirty());
@@ -104,7 +104,7 @@ TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
   EXPECT_EQ(pump->StorageName(), "Pump.Test");
   EXPECT_TRUE(line->GetDirty() && !line->IsSaved() && !pump->IsSaved());
 
-  // Asked to, it replaces a file, but not that of an open document.
+  // SaveAs and SaveCopy replace a file, but not that of an open document.
   SaveAs(pump, "Pump");
   EXPECT_EQ(LastError(Services::SaveAs(line, PathOf("Pump"))), "ERR_2006");
   EXPECT_EQ(LastError(Services::SaveCopy(line, PathOf("Pump"))), "ERR_2006");
@@ -223,7 +223,8 @@ TEST_F(Saving, LinksAndIdentifiersFollowADocumentToItsNewName) {
     EXPECT_THAT(InSession(), ElementsAre("Line", "Pump2", "Bolt"));
   }));
 
-  // Back under its old name, it may write its old file; a holder's save sees to that.
+  // Back under its old name, the document may write its old file. Saving a document that points at
+  // it does so.
   pump->SetStorageName(PathOf("Pump"));
   EXPECT_FALSE(KIVDocIdServices::AreEqual(id, ofNewPath));
   SetText(RootOf(pump), "back");

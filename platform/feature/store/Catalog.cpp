@@ -88,7 +88,8 @@ bool SetMark(Key& key, std::string_view mark) {
   return false;
 }
 
-/// Reads a catalog aside, so that one with a mistake leaves no trace.
+/// Reads the text of a catalog. Only Publish makes its start-ups known, so a catalog with a mistake
+/// leaves no trace.
 class CatalogReader {
  public:
   explicit CatalogReader(std::string_view catalog) : m_catalog(catalog) {}

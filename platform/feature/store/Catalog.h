@@ -22,7 +22,7 @@ inline constexpr char kPropertyPrefix = '$';
 inline constexpr char kInternalPrefix = '#';
 
 struct Key;
-/// The name of keys among the classes of the process.
+/// The class name of keys, for KIV_CLASS.
 using KIVSpecAttrKey = Key;
 
 struct Key final : KIVISpecAttrKey {
@@ -45,7 +45,7 @@ struct Key final : KIVISpecAttrKey {
   KIVISpecAttrKey* Interface() const { return const_cast<Key*>(this); }
 
   const std::string name;
-  const int kind;  ///< Of the value or of the elements.
+  const int kind;  ///< The TCKind of the value or, in a list, of the elements.
   const bool isList;
 
   // The marks of the catalog
@@ -64,12 +64,13 @@ struct Key final : KIVISpecAttrKey {
 };
 
 struct StartUp {
-  /// The key is one of this start-up or of a super type.
+  /// Whether the key is one of this start-up or of a super type.
   bool Lists(const Key& key) const { return key.index < keys.size() && keys[key.index] == &key; }
-  /// Every feature of the type has the attribute.
+  /// Whether every feature of the type has the attribute.
   bool Declares(const Key& key) const { return Lists(key) && !key.isOptional; }
   const Key* FindKey(const KIVUnicodeString& name) const;
-  /// The key for an attribute that a file names: its own of that name and kind, else a loose one.
+  /// The key for an attribute that a file names: the start-up's own key of that name and kind, else
+  /// a loose one (LooseKey).
   const Key& KeyFor(std::string_view name, int kind, bool isList) const;
 
   std::string name;
@@ -98,9 +99,10 @@ const Key& InactiveKey();
 
 /// The start-ups of a catalog, read from the data folder at first use; null for an unknown one.
 const std::vector<const StartUp*>* OpenCatalog(std::string_view catalog);
-/// Null when the catalog or the start-up is unknown.
+/// The start-up of that name; null when it or the catalog is unknown.
 const StartUp* FindStartUp(std::string_view name, std::string_view catalog);
-/// Takes the place of an unknown start-up that a file names. The features made from it are broken.
+/// Stands for a start-up that a file names but no catalog has. Features made from it are broken
+/// (Feature::IsBroken).
 const StartUp& MissingStartUp(std::string_view name, std::string_view catalog);
 
 }  // namespace kiv_feature

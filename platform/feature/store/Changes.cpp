@@ -11,8 +11,9 @@
 namespace kiv_feature {
 namespace {
 
-// Something that was not recorded may have come between a change and its replay. So a swap takes
-// nothing for granted: where its feature is Gone, or its place has vanished, it does nothing.
+// Base of all changes. Between a change and its replay, a program may have changed the features in
+// ways that were not recorded. So Swap takes nothing for granted: when its feature is Gone, or the
+// place for it has vanished, it does nothing.
 class Change : public Entry {
  public:
   void Replay(bool) final {
@@ -62,7 +63,7 @@ class AttributeChange : public Change {
   AttributeChange(Feature& holder, const Key& key)
       : Change(holder), m_stamp(NextStampOf(holder, key)), m_key(key) {}
 
-  /// Afterwards DropSlotIfBlank is due.
+  /// Exchanges the stamp of the slot, and gives the slot. The caller then calls DropSlotIfBlank.
   Slot& SwapStamp() {
     ++m_key.changeCount;
     Slot& slot = Holder().MakeSlot(m_key);
@@ -75,8 +76,8 @@ class AttributeChange : public Change {
   const Key& m_key;
 };
 
-/// Makes a change. It is recorded first, so that changes which extensions make in answer come after
-/// it.
+/// Makes a change of class C. The change is recorded before it is made, so that what extensions
+/// change in answer is recorded after it.
 template <class C, class... Arguments>
 std::unique_ptr<Entry> Perform(Arguments&&... arguments) {
   std::unique_ptr<Entry> entry = std::make_unique<C>(std::forward<Arguments>(arguments)...);
@@ -124,8 +125,8 @@ class RemovalChange : public Change {
   }
 
  private:
-  /// When an own element comes or goes, PlaceChange gives the father's list a new stamp. A copy
-  /// does not stand in that list, so this entry does it.
+  /// Gives the father's list its other stamp, since a copy was removed from it or is back. For an
+  /// own element, PlaceChange does that.
   void SwapListStamp(Feature& father, const Key& role) {
     Slot& slot = father.MakeSlot(role);
     std::swap(slot.stamp, m_listStamp);
@@ -147,12 +148,14 @@ class CreationChange final : public RemovalChange {
   void Swap(Feature& feature) override {
     RemovalChange::Swap(feature);
     if (!feature.isRemoved || !feature.father || feature.isCopy) return;
-    NoteChanged(*feature.father);  // It got this father outside a transaction.
+    // The feature has a father still, since it got that outside a transaction.
+    NoteChanged(*feature.father);
     LeaveFather(feature);
   }
 };
 
-/// Whether two slots with the same key hold the same. Lists of several pointers count as different.
+/// Whether two slots with the same key have the same value. Lists of several pointers count as
+/// different.
 bool HaveSameValue(const Slot& one, const Slot& other) {
   if (one.state != other.state || one.Size() != other.Size()) return false;
   const auto areEqual = [&]<class T>(T) {
@@ -174,9 +177,9 @@ class ValueChange final : public Change {
     m_slot.stamp = NextStampOf(holder, key);
   }
 
-  /// Pointers, texts and states matter, but for the first text of a new feature. Positions and
-  /// measures do not, unless the feature has other slots: a redo makes those anew, and they would
-  /// then come after the slot that has no entry.
+  /// True for pointers, texts, integers and states, except the first text of a new feature. False
+  /// for reals, such as a position, unless the feature has other slots: a redo makes those anew,
+  /// and they would then come after the slot that has no entry.
   bool MattersDuringReplay() const override {
     if (m_slot.key->HoldsTexts()) return !GoesWithFirstText(Holder());
     const auto isOther = [this](const Slot& slot) { return slot.key != m_slot.key; };
@@ -188,7 +191,7 @@ class ValueChange final : public Change {
     return present && HaveSameValue(*present, m_slot);
   }
 
-  /// Whether this change has replaced the value in `slot` by another one.
+  /// Whether `slot` holds the value that this change has replaced by another one.
   bool HasReplaced(const Slot& slot) const {
     return m_slot.key == slot.key && HaveSameValue(m_slot, slot) && !IsInVain();
   }
@@ -200,7 +203,8 @@ class ValueChange final : public Change {
     }
   }
 
-  // The holder is stored throughout, so that it counts the pointers of both slots or of none.
+  // While it has the extra anchor, the holder counts as stored. So it counts the pointers of both
+  // slots, and not just of one.
   void Swap(Feature& holder) override {
     ++holder.anchors;
     Restate(holder);
@@ -255,7 +259,8 @@ class StateChange final : public AttributeChange {
   std::uint8_t m_state;
 };
 
-/// Inserts a pointer into a list, or takes one out. Holds the pointer while it is not in the list.
+/// Inserts a pointer into a list, or takes one out. While the pointer is not in the list, the
+/// change owns it.
 class PointerChange final : public AttributeChange {
  public:
   PointerChange(Feature& holder, const Key& key, int index, std::unique_ptr<Pointer> pointer)
@@ -287,7 +292,7 @@ struct Standing {
   Kind kind = Outside;
   int index = 0;          ///< Among the own elements.
   KIVFeatureId origin;    ///< Of a copy.
-  KIVUnicodeString name;  ///< Unless it is a copy, which follows its element.
+  KIVUnicodeString name;  ///< Empty for a copy, which shows the name of its element.
 };
 
 class PlaceChange final : public AttributeChange {
@@ -336,7 +341,8 @@ class PlaceChange final : public AttributeChange {
     return copied ? ExistingCopy(father, *copied) : nullptr;
   }
 
-  /// A stored feature counts as a user of its reference, unless it is a copy.
+  /// Ends with CountUse, because a stored feature counts as a user of its reference, unless it is a
+  /// copy.
   void BecomeCopy(Feature& element, const Feature& father, KIVFeatureId origin) const {
     Feature* const other = OtherCopy(father, element);
     if (other && !other->id.number) Purge(*other, Cause::Unloading);
@@ -370,14 +376,15 @@ class PlaceChange final : public AttributeChange {
     const bool willBeCopy = next.kind == Standing::Copy;
     const bool converts = element.isCopy != willBeCopy;
 
-    // The element gives up a place by which other documents name it, and another element gets that
-    // place. A pointer that a link has led to the element goes to the new owner of the place. One
-    // that was written before the element got the place follows the element
+    // Other documents name the copy by its place below its father, and another copy gets that place
+    // now. A pointer that found this one through a stored link goes to the new copy. A pointer that
+    // a program has aimed at this feature stays with it
     // (Links.WrittenAgainAsTheyAreStayWithThePlaceThatTheyName).
     if (element.isCopy && next.kind == Standing::Outside) {
       ReleaseForeignPointers(element, Release::Bound);
     }
-    ++element.anchors;  // Whether it is stored must not change half-way.
+    // With this extra anchor, the element counts as stored until the change is complete.
+    ++element.anchors;
     Restate(element);
     SwapStamp();
     LeaveFather(element);
@@ -444,7 +451,8 @@ class ReferenceChange final : public Change {
     Reattach(feature);
   }
 
-  Pointer m_other;  // Follows the other reference when its document comes and goes.
+  // A Pointer, since that leads to a stand-in while the other reference is not loaded.
+  Pointer m_other;
   bool m_hasOther;
 };
 
@@ -478,8 +486,8 @@ class IdChange final : public Change {
     }
   }
 
-  /// What other documents have saved for copies of the removed feature belongs to copies of the
-  /// feature that has its identity now.
+  /// For a removed feature that has lost its identity: its copies in other documents are refreshed.
+  /// What was saved for them belongs to copies of the feature that has the identity now.
   static void RefreshAllCopiesOf(const Feature& removed) {
     ForEachCopyOf(removed, [](Feature& copy) {
       if (copy.wasAttachedByLoad) AwaitElement(copy);
@@ -525,7 +533,7 @@ class StampChange final : public Change {
     return m_mark == Mark(Holder().mark) && m_updateStamp == Holder().updateStamp;
   }
 
-  /// Only features that observe this one, or are made from it, look at its mark meanwhile.
+  /// During a replay, only features that observe this one, or are made from it, look at its mark.
   bool MattersDuringReplay() const override { return Holder().rare || Holder().instances; }
 
  private:

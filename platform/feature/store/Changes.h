@@ -14,31 +14,33 @@ void RecordCreation(Feature& feature);
 /// that entry.
 std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved);
 
-/// A slot without content, with what the feature has declared for the attribute and these bits.
+/// A slot without content. Its state has these bits, and those of kDeclaration that the feature has
+/// for the attribute already.
 Slot NewSlot(const Feature& holder, const Key& key, std::uint8_t state);
 /// Puts the slot in the place of the present one, with a new stamp. Of an owned attribute only the
 /// state changes.
 void WriteSlot(Feature& holder, Slot slot);
-/// Changes the state alone, whatever the kind.
+/// Changes only the state of the slot, whatever the kind of the attribute.
 void WriteState(Feature& holder, const Key& key, std::uint8_t state);
 
-/// These two need a list that is the holder's own.
+/// Change a list of pointers, which must be the holder's own.
 void InsertPointer(Feature& holder, const Key& key, int index, Feature* target);
 void ErasePointer(Feature& holder, const Key& key, int index);
 
-/// The element has no father, or stands in this very attribute. A copy becomes a left-over element.
+/// Puts the element into an owned attribute. It must have no father, or stand in that very
+/// attribute. A copy becomes an own element with the mark `isLeftOver`.
 void PutIn(Feature& element, Feature& father, const Key& role, int index);
-/// The same, but the element becomes a copy below the father: of the feature that it was made from.
-/// An element that was made from a start-up becomes a copy of a feature that is not loaded, and
-/// notes `origin` as the identity of that feature.
+/// Makes the element a copy below the father: of the feature that it was made from. An element that
+/// was made from a start-up becomes a copy of a feature that is not loaded, and notes `origin` as
+/// the identity of that feature.
 void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin);
 /// The element loses its father, and is no copy any more.
 void TakeOut(Feature& element);
 
-/// For a feature that is no copy.
+/// Gives another reference to a feature that is no copy.
 void WriteReference(Feature& feature, Feature* reference);
 
-/// The feature gets that identity, and the one that has it just now gets the other.
+/// Gives the feature that identity. The feature that has it so far gets the one of `feature`.
 void WriteId(Feature& feature, KIVFeatureId id);
 void WriteName(Feature& feature, const KIVUnicodeString& name);
 void WriteUpdateState(Feature& feature, Mark mark, std::int32_t updateStamp,

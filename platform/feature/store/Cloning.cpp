@@ -18,8 +18,8 @@ namespace {
 using Replace = std::function<Feature*(Feature&)>;
 using Levels = std::vector<Feature*>;
 
-/// Neither removed in its own document nor Gone. It may be unseen, while its element is not loaded,
-/// or removed in another document.
+/// Whether the feature is neither removed in its own document nor Gone. A copy counts even while
+/// nobody sees it, because its element is not loaded, or was removed in another document.
 bool IsPresent(const Feature& feature) { return feature.container && feature.life < Life::Removed; }
 
 bool IsUnseen(const Feature& feature) { return !feature.IsAlive() && IsPresent(feature); }
@@ -34,8 +34,8 @@ Levels LevelsOf(Feature& feature, const Feature* base) {
   return levels;
 }
 
-/// The feature below `father` that corresponds to `shown`, which lies below another one: that of
-/// the same origin, else of the same name.
+/// The feature below `father` that corresponds to `shown`, a feature below another father: the one
+/// with the same origin, else with the same name.
 Feature* SameBelow(Feature& father, const Feature& shown) {
   Feature* const same = ElementByOrigin(father, shown.Origin());
   if (same || !father.IsAlive() || shown.Name().IsEmpty()) return same;
@@ -46,7 +46,8 @@ Feature* SameBelow(Feature& father, const Feature& shown) {
   return ShownByName(father, role, shown.Name());
 }
 
-/// What `replace` gives or, for a copy, the same copy below the replacement of its father.
+/// What `replace` gives for the target. If that is null and the target is a copy: the corresponding
+/// copy below the replacement of its father.
 Feature* Replacement(Feature& target, const Replace& replace) {
   if (Feature* const replaced = replace(target)) return replaced;
   Feature* const father = target.isCopy ? Replacement(*target.father, replace) : nullptr;
@@ -88,7 +89,7 @@ class Cloner {
 
  public:
   Cloner() = default;
-  /// Clones get no value in these attributes.
+  /// Clones get no value in the attributes `left`.
   explicit Cloner(const KIVListValKIVISpecAttrKey_var& left) {
     for (const KIVISpecAttrKey_var& key : left) m_left.insert(AsKey(key));
   }
@@ -102,7 +103,8 @@ class Cloner {
     return clone;
   }
 
-  /// `to` may be `from` itself, which then takes over what it inherits.
+  /// Copies to `to` what `from` and its references up to `base` have of their own. When `to` is
+  /// `from` itself, the feature gets what it inherits as its own.
   void CopyData(Feature& from, const Feature* base, Feature& to) {
     m_pairs.emplace_back(&from, &to);
     if (KeepsAllOf(from) && !from.isCopy) m_heirs.emplace(KeyOf(from.id), to.id);
@@ -115,10 +117,10 @@ class Cloner {
     if (&from != &to) CopyDataOfCopies(levels, to);
   }
 
-  /// From now on, all that copies in documents other than `changed` have stored comes along, even
-  /// for elements that the successor lacks. Nobody sees that for now. But when the user closes
-  /// `changed` without a save, the former elements are back at the next open, and need what was
-  /// stored for them
+  /// From now on, Clone takes along all that copies in documents other than `changed` have stored,
+  /// even for elements that the successor lacks. Nobody sees such data for now. But when the user
+  /// closes `changed` without a save, the former elements are back at the next open, and need what
+  /// was stored for them
   /// (Links.AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone).
   void KeepAllOutside(const Store& changed) { m_changed = &changed; }
   bool KeepsAllOf(const Feature& feature) const {
@@ -127,12 +129,14 @@ class Cloner {
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
-  /// Call this when `to` is made from a clone of the reference of `from`. An element below `from`
-  /// then corresponds to the one below `to` that goes back to the clone of its own original.
+  /// Call this when `to` is made from a clone of the reference of `from`. Same then finds the
+  /// counterparts below `to` through that clone: for a copy of an element, the copy of the
+  /// element's clone.
   void MatchReferences(const Feature& from, const Feature& to) {
     Feature *const original = from.reference, *const clone = to.reference;
     if (!original || !clone || original == clone) return;
-    // The instances of one reference mostly come one after the other.
+    // Kept for the next call: callers mostly pass the instances of one reference one after the
+    // other.
     std::weak_ptr<const Matches>& latest = KIVSessionState<LatestMatches>().matches;
     m_matches = latest.lock();
     if (m_matches && m_matches->original == original && m_matches->clone == clone) return;
@@ -141,8 +145,8 @@ class Cloner {
     latest = m_matches = matches;
   }
 
-  /// For a reference that was cloned twice, here and then by `next`: the identity of each element,
-  /// with that of its clone's clone.
+  /// For a reference whose clone was cloned again: pairs of the identity of an element and that of
+  /// its clone's clone. This cloner knows the first clone, and `next` the second.
   std::vector<std::pair<KIVFeatureId, KIVFeatureId>> MatchesWith(const Cloner& next) const {
     std::vector<std::pair<KIVFeatureId, KIVFeatureId>> matches;
     if (!m_matches) return matches;
@@ -153,13 +157,14 @@ class Cloner {
     return matches;
   }
 
-  /// The feature below `father` that corresponds to `shown`, which lies below another one.
+  /// The feature below `father` that corresponds to `shown`, a feature below another father.
   Feature* Same(Feature& father, const Feature& shown) const {
     Feature* const same = SameByOrigin(father, shown);
     return same ? same : SameBelow(father, shown);
   }
 
-  /// The counterpart in a clone of `source` for a feature that lies below `source`.
+  /// The feature in `clone`, a clone of `source`, that corresponds to `below`, which is `source` or
+  /// lies below it.
   Feature* SameInClone(Feature& clone, const Feature& source, const Feature& below) const {
     if (&below == &source) return &clone;
     Feature* const father = SameInClone(clone, source, *below.father);
@@ -172,8 +177,8 @@ class Cloner {
   bool StaysBehind(const Key& key, const Feature& holder) const {
     return m_left.contains(&key) && !KeepsAllOf(holder);
   }
-  /// An unseen element comes along in any case: the caller cannot see it, and so cannot look for
-  /// its counterpart in the new place.
+  /// Whether the element is not cloned. One that is unseen is always cloned: the caller cannot see
+  /// it, and so cannot make its counterpart.
   bool StaysBehind(const Feature& element) const {
     return StaysBehind(*element.role, element) && !IsUnseen(element);
   }
@@ -191,8 +196,9 @@ class Cloner {
     return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
   }
 
-  /// All attributes that have a value on some level. Properties and the store's own attributes are
-  /// not inherited: they come from the first level and, while that is a copy, from its element.
+  /// The attributes that have a value in one of `levels`, a feature and its references. Properties
+  /// and the store's own attributes are not inherited: they come from the feature alone or, if that
+  /// is a copy, also from the elements that it is a copy of.
   std::vector<const Key*> KeysToCopy(const Levels& levels) const {
     std::vector<const Key*> keys;
     std::unordered_set<const Key*> seen = {&SyncStampKey()};
@@ -245,7 +251,9 @@ class Cloner {
     if (slot.state != 0) WriteSlot(to, std::move(slot));
   }
 
-  /// An element that lies apart from its father, as an extension does, stays apart.
+  /// The container for the clone of `element` below `to`: that of `to` or, when the element lies in
+  /// another container than its father, as an extension does, the one of the same name in the
+  /// document of `to`.
   static Container& ContainerFor(const Feature& element, const Feature& to) {
     if (element.container == element.father->container) return *to.container;
     Container* const apart = ApplicativeContainer(*StoreOf(to), NameOf(*element.container));
@@ -274,8 +282,8 @@ class Cloner {
     for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
       for (const Held& copy : CopiesBelow(**level)) {
         if (StaysBehind(*copy) || !copy->isStored || !IsPresent(*copy)) continue;
-        // An instance does not show what its reference has stored for an element that is away. So
-        // such copies are taken from their own level.
+        // When the element of a copy is removed or not loaded, the instances of the copy's father
+        // do not show the copy. So its data is read from the copy itself.
         const bool isAway =
             copy->life == Life::Absent || (IsUnseen(*copy) && ChainBreaksOff(**level));
         Feature* const shown = isAway ? copy.Get() : Counterpart(*levels.front(), *copy);
@@ -292,7 +300,7 @@ class Cloner {
 
   void CopyDataOfCopy(Feature& shown, const Feature* element, Feature& to) {
     const Key& role = KeyOn(to, *shown.role);
-    // Another element with the name of a removed one is not the same.
+    // An element that merely has the name of a removed one does not correspond to it.
     const bool isRemoved = shown.life == Life::Absent;
     Feature* same = isRemoved ? SameByOrigin(to, shown) : Same(to, shown);
     if (!same && (KeepsAllOf(to) || ChainBreaksOff(to))) {
@@ -304,9 +312,9 @@ class Cloner {
     CopyData(shown, element, *same);
   }
 
-  /// Notes which element of a clone corresponds to which one of the original: they stand in the
-  /// same order. A feature without father that was cloned along is found through a pointer: where
-  /// the original points at that feature, the clone points at its clone.
+  /// Fills `heirs` with the identity of each element below `from`, and of its clone below `to`:
+  /// both lists have the same order. Features without father that were cloned too are found through
+  /// pointers: where the original points at such a feature, the clone points at its clone.
   static void Match(const Feature& from, const Feature& to, Heirs& heirs) {
     if (&from == &to) return;
     for (const Slot& slot : from.Slots()) {
@@ -343,11 +351,13 @@ class Cloner {
   std::unordered_set<const Key*> m_left;
   const Store* m_changed = nullptr;  ///< See KeepAllOutside.
   std::vector<std::pair<Held, Held>> m_pairs;
-  Heirs m_heirs;  ///< For elements that KeepAllOutside keeps.
+  /// Elements that were cloned because of KeepAllOutside, with the identities of their clones.
+  Heirs m_heirs;
   std::shared_ptr<const Matches> m_matches;
 };
 
-/// A reset leaves properties alone, which are not inherited.
+/// Erases the properties of the feature and of the stored copies below it. ResetAll leaves these
+/// alone, since they are not inherited.
 void ErasePropertiesIn(Feature& feature) {
   std::vector<const Key*> keys;
   for (const Slot& slot : feature.Slots()) {
@@ -448,7 +458,8 @@ namespace {
 
 void HandOver(KIVFeatureId id, Feature& successor) {
   const Feature* const present = StoreOf(successor)->members.Find(id.number);
-  if (present && present->IsAlive()) return;  // It has come back, or this is another document.
+  // The predecessor has come back, or another feature has its number.
+  if (present && present->IsAlive()) return;
   WriteId(successor, id);
 }
 
@@ -476,18 +487,18 @@ void KIVSpecIdentity::PassTo(KIVISpecObject* object) const {
 struct KIVSpecSuccession::State {
   struct Copy {
     Held father, clone;
-    KIVLastingLink toFather = {};  // See Keep: lasts until the paste.
-    bool isReopened = false;       // The father's document, since the user cut the predecessor.
+    KIVLastingLink toFather = {};  // Set by Keep: finds `father` again in a reopened document.
+    bool isReopened = false;       // The document of `father`, between the cut and the paste.
   };
-  /// A pointer from elsewhere that led to the predecessor, to one of its copies or to something
-  /// below them: to `former`. TakePlaces aims it at the counterpart, `target`.
+  /// A pointer of some other feature, `holder`, at `former`: the predecessor, one of its copies or
+  /// something below them. TakePlaces aims it at the counterpart in the successor, `target`.
   struct Entry {
     Held holder;
     const Key* key;
     int index;
     Held former, target;
     std::vector<const Key*> watched;  // See WatchedBy.
-    KIVLastingLink toHolder = {};     // See Keep: lasts until the paste.
+    KIVLastingLink toHolder = {};     // Set by Keep: finds `holder` again in a reopened document.
   };
 
   /// The feature or, when its document was closed and opened again, the one that the link finds
@@ -496,8 +507,8 @@ struct KIVSpecSuccession::State {
     return feature->IsAlive() ? feature.Get() : AsLiveFeature(link.Find());
   }
 
-  /// Whether a copy of the element, or a copy of one, has something of its own. Others need no
-  /// successor: they are made anew when somebody asks for them.
+  /// Whether a copy of the element, or a copy of one, has something of its own. Copies without any
+  /// need no successor: they are made anew when somebody asks for them.
   static bool HasAnythingStored(const Feature& element) {
     return std::ranges::any_of(InstancesOf(element), [](const Held& copy) {
       return copy->isCopy && copy->IsAlive() && (copy->isStored || HasAnythingStored(*copy));
@@ -548,13 +559,14 @@ struct KIVSpecSuccession::State {
             {&holder, pointer->key, index, feature, target, WatchedBy(holder, *feature)});
         if (!home) continue;
         entries.back().toHolder = KIVLastingLink(LinkBytes(*StoreOf(holder), holder));
-        Number(*target);  // Without a number, the target would end with its element's document.
+        // With a number, the target stays when the document of its element closes.
+        Number(*target);
       }
     }
   }
 
-  /// Pointers of the clones that lead into the old places are aimed at the counterparts in the new
-  /// ones.
+  /// Where a clone still points at the predecessor, at something that was cloned with it, or below
+  /// these, its pointer is aimed at the counterpart.
   static void Reaim(const Cloner& cloner, const Feature& predecessor, Feature* successor) {
     std::unordered_map<const Feature*, Feature*> heirs{{&predecessor, successor}};
     for (const auto& [source, clone] : cloner.Pairs()) heirs.emplace(source, clone);
@@ -567,9 +579,9 @@ struct KIVSpecSuccession::State {
   }
 
   /// Puts the clone of a copy below its father. When the father's document was closed and opened
-  /// again since the user cut the element, it may show the former copy, from its file. That one
-  /// stays, with all that points at it, and gets what the clone has for elements that were made
-  /// anew.
+  /// again since the user cut the element, the father may have the former copy again, from the
+  /// file. Then that copy stays, with all that points at it, and gets only what the clone has for
+  /// elements that are new.
   static void PutInPlace(Feature& copy, Feature& father, bool isReopened) {
     const Key* const role = copy.reference ? copy.reference->role : nullptr;
     const bool fits = role && copy.IsAlive() && father.IsAlive();
@@ -640,7 +652,7 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
     KIVISpecObject* predecessor, KIVISpecObject* clone, const KIVListValKIVISpecAttrKey_var& left) {
   Feature* const former = AsLiveFeature(predecessor);
   Feature* const keeper = AsLiveFeature(clone);
-  // Not among the contents of the clipboard, which a paste takes as a whole.
+  // A container of its own: a paste takes all that lies in the clipboard's other containers.
   Container* const home =
       former && keeper ? ApplicativeContainer(*StoreOf(*keeper), "Succession") : nullptr;
   if (!home) return nullptr;
@@ -720,7 +732,8 @@ void KIVSpecSuccession::TakePlaces() const {
   for (const State::Copy& copy : m_state->copies) {
     State::PutInPlace(*copy.clone, *copy.father, copy.isReopened);
   }
-  // Elements in other documents keep their identities, for documents that are closed name them so.
+  // Closed documents name elements by their identities. So elements of copies in other documents
+  // pass theirs on to their clones.
   for (const auto& [source, clone] : m_state->cloner.Pairs()) {
     const bool isOwn = !source->isCopy && !clone->isCopy && IsPresent(*clone);
     if (isOwn && m_state->cloner.KeepsAllOf(*clone)) HandOver(source->id, *clone);

@@ -30,8 +30,9 @@ int CountOwn(const Feature& holder, const Key& key) {
   return own ? own->Size() : 0;
 }
 
-/// The usual case, which needs no View: the holder shows the own elements of one feature of its
-/// chain, and on the way to that nothing is added, removed or out of reach. That feature, or null.
+/// For the usual case, which needs no View: the one feature in the holder's chain of references
+/// whose own elements the holder shows. Null when another feature of the chain adds or removes
+/// elements, or when the chain leads to something that is not loaded.
 const Feature* SoleOwner(const Feature& holder, const Key& key) {
   for (const Feature* level = &holder;; level = level->reference) {
     if (!level->reference) return level->isCopy ? nullptr : level;
@@ -42,14 +43,14 @@ const Feature* SoleOwner(const Feature& holder, const Key& key) {
   }
 }
 
-/// The same as Shown, for an element of any feature of the chain.
+/// As Shown, but the element may belong to any feature in the holder's chain of references.
 Feature* ShownThroughChain(Feature& holder, const Key& key, Feature& element) {
   if (&holder == element.father) return &element;
   return Shown(holder, key, ShownThroughChain(*holder.reference, key, element));
 }
 
-/// One owned attribute of one feature, as it is just now. It holds the view of the reference that
-/// it inherits from, so that a question passes each level of a long chain once.
+/// The elements that one feature shows in one owned attribute, as they are just now. The view of an
+/// instance holds that of its reference, so that a question visits each level of a long chain once.
 ///
 ///   the reference shows            inlet    drain    outlet
 ///                                    │        ×        │         a gap: drain' was removed here
@@ -59,7 +60,7 @@ Feature* ShownThroughChain(Feature& holder, const Key& key, Feature& element) {
 /// First come orphans, like `plug`: stored copies whose element is not loaded.
 class View : public KIVSlabAllocated {
  public:
-  /// Loads what it may, so that the questions load nothing any more.
+  /// Loads the chain of references as far as the flavor allows. The functions below load nothing.
   View(Feature& holder, const Key& key, int flavor) : m_holder(holder), m_key(key) {
     const bool inherits = Inherits(holder, key);
     Feature* const reference = inherits ? Reference(holder, flavor) : nullptr;
@@ -245,7 +246,8 @@ Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& na
   if (owner) {
     for (int index = 0; index < CountOwn(*owner, key); ++index) {
       Feature* const element = ShownThroughChain(holder, key, owner->OwnElements(key)->At(index));
-      if (element && element->Name() == name) return element;  // null for one that is leaving
+      // Null for an element that is being removed.
+      if (element && element->Name() == name) return element;
     }
     return nullptr;
   }
@@ -352,7 +354,7 @@ void AdoptAsCopy(Feature& holder, const Key& key, Feature& feature) {
     if (former->isRemoved) SetRemoved(*former, false);
     TakeOut(*former);
     Remove(*former);
-    Delete(*former);  // Also if it has refused: `feature` takes its place.
+    Delete(*former);  // Even when its LifeCycleObject has refused: `feature` takes its place.
   }
   if (!feature.IsAlive() || !holder.IsAlive()) return;
   if (feature.father && !StandsIn(feature, holder, key)) TakeOut(feature);

@@ -9,38 +9,42 @@
 namespace kiv_feature {
 
 int CountShown(Feature& holder, const Key& key, int flavor = DEFAULT_PRIORITY);
-/// Null when there is no such index.
+/// The element at the index, from 0; null when there is none.
 Feature* ShownAt(Feature& holder, const Key& key, int index, int flavor = DEFAULT_PRIORITY);
-/// -1 when the holder does not show it there.
+/// The index of the element; -1 when the holder does not show it in this attribute.
 int IndexAmongShown(Feature& holder, const Key& key, const Feature& element,
                     int flavor = DEFAULT_PRIORITY);
 FeatureList ShownElements(Feature& holder, const Key& key, int flavor = DEFAULT_PRIORITY);
-/// The first of that name. While a long list only grows at its end, a question costs no more than
-/// what is new.
+/// The first element of that name. In a long list it notes the names for the next call, which then
+/// reads only what was added at the end.
 Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& name,
                      int flavor = IN_SESSION);
-/// An element has got another name, or another place in a list.
+/// Call this when an element has got another name, or another place in a list: ShownByName then
+/// forgets the names that it has noted.
 void NoteNamesChanged();
-/// Of all its public attributes.
+/// The elements of all its public attributes.
 FeatureList ShownElements(Feature& holder);
-/// The same at every level, fathers first. A feature that lies within itself is not entered again.
+/// The elements at every level below the holder, fathers first. What lies below a copy of a feature
+/// above it is left out, since that would have no end.
 FeatureList ShownTree(Feature& holder);
 
-/// What stands below `top` for a feature that is or lies below its reference; null when not shown.
+/// The counterpart of `inner`, which is the reference of `top` or lies below that reference: `top`
+/// itself, or a feature below it. Null when `top` does not show it.
 Feature* CounterpartBelow(Feature& top, Feature& inner);
-/// The same, but `inner` may belong to any reference in the chain: that of the ancestor, the
-/// reference of that one, and so on. See KIVSpecCopies::GetCounterpart.
+/// As CounterpartBelow, but `inner` may lie below any feature of the ancestor's chain of
+/// references; see KIVSpecCopies::GetCounterpart.
 Feature* Counterpart(Feature& ancestor, Feature& inner);
 
 /// Positions as in KIVISpecAttrAccess.
 HRESULT SetElement(Feature& holder, const Key& key, Feature* element, int position);
 HRESULT InsertElement(Feature& holder, const Key& key, Feature& element, int position);
-/// False when one of them refuses.
+/// Removes them, the last one first. False when the LifeCycleObject of one refuses.
 bool RemoveElements(const HeldList& elements);
 
 /// Whether the feature is made from an element that the holder's reference owns in this attribute.
 bool CouldBeCopyIn(const Feature& holder, const Key& key, const Feature& feature);
-/// Makes such a feature the holder's copy of that element. A copy that was there is deleted.
+/// Makes a feature for which CouldBeCopyIn holds the holder's copy of its element. A copy that the
+/// holder had of that element is deleted.
 void AdoptAsCopy(Feature& holder, const Key& key, Feature& feature);
 
 /// The applicative container of that name, made when missing; null when that is not possible.

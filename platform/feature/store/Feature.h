@@ -29,9 +29,9 @@ enum class Life : std::uint8_t {
 };
 
 enum class Mark : std::uint8_t {
-  None,  ///< Up to date; a copy follows its element.
+  None,  ///< Not out of date by itself. A copy answers what its element answers.
   OutOfDate,
-  UpToDate  ///< A copy, although its element is not.
+  UpToDate  ///< Only copies have this mark: up to date, although the element is not.
 };
 
 struct BySerial {
@@ -43,11 +43,11 @@ struct ByNumber {
 using InstanceList = Sequence<Feature, BySerial>;
 using MemberList = Sequence<Feature, ByNumber>;
 
-/// The attributes for which a feature, and all that it is made from, is known to have no value, so
-/// that its instances need not look: most questions of a walk over occurrences end here. `Cover`
-/// finds these attributes out when they are first asked for. NoteChange drops what is known of all
-/// features; each function that changes the slots, the reference, the type or the life of a feature
-/// calls it.
+/// A cache for one feature: the attributes that have no value in it, nor in any feature of its
+/// chain of references. An instance of the feature need not walk the chain for these, which answers
+/// most questions of a walk over occurrences. `Cover` fills the cache when an attribute is first
+/// asked for. NoteChange empties the caches of all features; each function that changes the slots,
+/// the reference, the type or the life of a feature calls it.
 class Blanks : public KIVSlabAllocated {
  public:
   static void NoteChange(const Feature& feature);
@@ -61,7 +61,7 @@ class Blanks : public KIVSlabAllocated {
   static bool FindOut(const Feature& feature, const Key& key);
 
   // Each attribute gets a bit when it is first asked for, until all are taken.
-  std::uint64_t m_age = 0;  // Nothing is known when this is not the present one.
+  std::uint64_t m_age = 0;  // The cache is empty unless this is equal to `s_age`.
   std::uint64_t m_blank = 0;
   std::uint64_t m_other = 0;  // Asked for, and not blank.
 };
@@ -74,12 +74,15 @@ struct Instances {
 
 /// Takes the place of an object that is known only by a link.
 struct StandIn {
-  KIVFeatureLink link;     ///< Without a document: a deleted feature of the holder's own.
+  /// To the object. Without a document: to a deleted feature of the document that holds the link.
+  KIVFeatureLink link;
   bool isDeleted = false;  ///< The object was deleted, and its document is still open.
   bool isReported = false;
   bool isBeingFound = false;
-  KIVBaseUnknown_var object;   ///< What a link that names no feature led to last time.
-  KIVBaseUnknown_var feature;  ///< The same, when a feature was asked for.
+  /// When `link` names no feature: the object that it led to last time.
+  KIVBaseUnknown_var object;
+  /// When `link` names no feature: what it led to when KIVISpecObject was asked for.
+  KIVBaseUnknown_var feature;
 };
 
 /// One feature, the observer, goes out of date with another one, the input, or with one attribute
@@ -137,7 +140,8 @@ class Feature final : public KIVBaseUnknown {
   bool IsStartUp() const { return type && type->feature == this; }
   bool IsBroken() const { return type && type->isMissing; }
   bool IsWritable() const { return IsAlive() && container; }
-  /// It is, or may once bound be, an instance of more than a start-up.
+  /// Whether it is made from another feature, rather than from a start-up alone. Also true while
+  /// that feature is not loaded.
   bool IsInstance() const { return isCopy || (reference && !reference->IsStartUp()); }
 
   /// What a copy goes back to, through all levels; any other feature is its own origin.
@@ -193,10 +197,11 @@ class Feature final : public KIVBaseUnknown {
   Mark mark : 2 = Mark::None;
   /// The undo of the step in which it was made removes it, by itself or with its father.
   bool goesWithItsStep : 1 = false;
-  bool isReached : 1 = false;  ///< By a walk that runs no foreign code and clears it again.
-  bool isInFile : 1 = false;   ///< Its file has it, or had another one of its identity.
-  bool isBuried : 1 = false;   ///< See Bury.
-  bool isNoted : 1 = false;    ///< Or one of its copies is; see KIVSpecCopies::Note.
+  bool isReached : 1 = false;  ///< Visited, during a walk in KIVSpecBinding.cpp; false otherwise.
+  /// The file of its document has it, or another feature with its identity.
+  bool isInFile : 1 = false;
+  bool isBuried : 1 = false;  ///< Removed for good, but still in the file: see Bury.
+  bool isNoted : 1 = false;   ///< KIVSpecCopies::Note was called for it, or for one of its copies.
   /// The feature itself was once given a number, to be stored; or a copy below it was, or something
   /// that is made from one of these. Most copies in a view only show their element, and never were.
   bool wasNumbered : 1 = false;
@@ -204,20 +209,22 @@ class Feature final : public KIVBaseUnknown {
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;
   bool isCopy : 1 = false;
-  bool isRemoved : 1 = false;  ///< Itself, rather than with its father or its element.
+  /// It was removed itself, rather than with its father or its element.
+  bool isRemoved : 1 = false;
   bool isStored : 1 = false;
-  bool isChanged : 1 = false;  ///< Its number is on the store's list for the next save.
+  /// Its number is in `changed` of the store, so the next save writes it.
+  bool isChanged : 1 = false;
   bool hasOwnName : 1 = false;
   /// An own element that was a copy until its father got another reference. Or a copy whose element
   /// was removed or replaced in another document: see Reattaching.h.
   bool isLeftOver : 1 = false;
   bool isInLifeCycle : 1 = false;
   bool knowsItIsGone : 1 = false;
-  /// A copy that found its element by a load, or after an exchange that it missed, of which the
-  /// history knows nothing. See Reattaching.h.
+  /// Set for a copy that got its element when a document was loaded, rather than by a recorded
+  /// step: its document was closed while the element was exchanged. See Reattaching.h.
   bool wasAttachedByLoad : 1 = false;
 
-  std::int64_t place = 0;  ///< Its number in its father's list; a copy keeps its origin here.
+  std::int64_t place = 0;  ///< Orders it in its father's list; of a copy, the origin.
   KIVFeatureId id;         ///< A copy gets one when it is first to be stored, and keeps it.
   Container* container;
   Feature* father = nullptr;
@@ -230,18 +237,18 @@ class Feature final : public KIVBaseUnknown {
 
  private:
   Instances& MakeFirstInstances();
-  /// Its slots become the first `kept` of them and then those added, in a block of just that size.
+  /// Moves the first `kept` slots, and behind them those of `added`, into a new block of that size.
   void Reallocate(std::size_t kept, std::span<Slot> added = {});
 };
 
-/// What is known of a feature serves only its instances. So the change of a feature without
-/// instances, such as a new component, drops nothing.
+/// Only the instances of a feature use its cache. So the change of a feature without instances,
+/// such as a new component, leaves all caches valid.
 inline void Blanks::NoteChange(const Feature& feature) {
   if (feature.instances) ++s_age;
 }
 
 inline bool Blanks::Cover(const Feature& feature, const Key& key) {
-  // A copy keeps no such notes, since there may be a million, and has mostly nothing of its own.
+  // A copy has no Blanks, since there may be a million copies, and mostly has nothing of its own.
   const Feature* level = &feature;
   for (; level->isCopy || !level->instances; level = level->reference) {
     if (!level->reference || !level->IsAlive()) return false;
@@ -267,12 +274,12 @@ using FeatureList = KIVSlabVector<Feature*>;
 /// The feature behind any of its interfaces; null for anything else.
 inline Feature* AsFeature(const KIVBaseUnknown* object) {
   KIVBaseUnknown* const component = object ? object->GetImpl() : nullptr;
-  // There is one description of this type, in this library: its address says as much as its name.
+  // Only this library has a type_info of Feature, so comparing addresses is enough.
   return component && &typeid(*component) == &typeid(Feature) ? static_cast<Feature*>(component)
                                                               : nullptr;
 }
 
-/// The same, but null also for a null object.
+/// As AsFeature, but null also for a feature that is removed or unloaded.
 inline Feature* AsLiveFeature(const KIVBaseUnknown* object) {
   Feature* const feature = AsFeature(object);
   return feature && feature->IsAlive() ? feature : nullptr;
@@ -283,17 +290,17 @@ inline Feature& FeatureOf(const KIVBaseUnknown* extension) {
   return *static_cast<Feature*>(extension->GetImpl());
 }
 
-/// Grows with every feature that is made.
+/// The serial of the feature that was made last.
 std::uint64_t LastSerial();
 
 bool IsOrLiesBelow(const Feature& feature, const Feature* ancestor);
-/// The other one is this feature, or stands in its chain of references.
+/// Whether `other` is this feature, or stands in its chain of references.
 bool IsOrDerivesFrom(const Feature& feature, const Feature* other);
 /// Itself when it is no copy, else the nearest feature above it that is none.
 Feature& TopOfCopies(Feature& feature);
 bool HasInstances(const Feature& feature);
-/// Its chain of references ends in something that is not loaded, or that was deleted in another
-/// document.
+/// Whether its chain of references ends in something that is not loaded, or that was deleted in
+/// another document.
 bool ChainBreaksOff(const Feature& feature);
 
 /// Its own elements and the copies below it, in no order. `visit` must not change the structure.
@@ -305,7 +312,8 @@ void ForEachChild(const Feature& father, const Visit& visit) {
   father.copies.ForEach(visit);
 }
 
-// Snapshots, in the order of making, for walks that may change what they walk.
+// These functions return new lists, in the order in which the features were made. So a walk over
+// one may change the features.
 HeldList CopiesBelow(const Feature& father);
 HeldList InstancesOf(const Feature& reference);
 HeldList OwnElementsOf(const Feature& father, const Key& key);
@@ -323,13 +331,14 @@ void ForEachCopyOf(const Feature& element, const Visit& visit) {
 }
 
 inline std::int32_t Later(std::int32_t a, std::int32_t b) { return KIVSpecIsLater(b, a) ? b : a; }
-/// The present second, or more when the old stamp, or one that was taken back, is not earlier.
+/// A new stamp: the present second or, when `old` or a stamp that was taken back is not earlier,
+/// one more than the later of these.
 std::int32_t NextStamp(std::int32_t old);
 /// Call this whenever a stamp was replaced. If `by` is the earlier one, as after an undo, NextStamp
 /// does not give `stamp` out again: a program that has noted it would take a new value for the
 /// undone one.
 void NoteStampReplaced(std::int32_t stamp, std::int32_t by);
-/// A copy is as new as its element at least.
+/// The time stamp of the feature or, when that is later, of the element that it is a copy of.
 std::int32_t TimeStampOf(const Feature& feature);
 
 /// Selects by the name of an interface; without a name, everything.

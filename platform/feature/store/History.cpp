@@ -40,7 +40,7 @@ class Item {
     if (!IsRecord()) AsEntry()->ListTouched(touched);
   }
   Entry* GetEntry() const { return IsRecord() ? nullptr : AsEntry(); }
-  /// A KIVSpecUpkeepScope covers it.
+  /// Whether it was recorded within a KIVSpecUpkeepScope.
   bool IsUpkeep() const { return m_word & kUpkeep; }
 
  private:
@@ -100,8 +100,10 @@ struct History {
   Stack done;
   Stack undone;
   std::unique_ptr<Step> open;
-  std::uint64_t serialBeforeOpen = 0;  ///< Of the last feature that was made before that step.
-  std::uint64_t serialAtRecord = 0;    ///< Of the last feature before a program's latest record.
+  /// The serial of the last feature that was made before the open step.
+  std::uint64_t serialBeforeOpen = 0;
+  /// The serial of the last feature that was made before a program registered its latest record.
+  std::uint64_t serialAtRecord = 0;
   Step* replayed = nullptr;
   KIVListVal<KIVDocument_var> alsoTold;  ///< See KIVSpecTellOfReplay.
   bool isInTransaction = false;
@@ -110,8 +112,8 @@ struct History {
   std::uint64_t replayCount = 0;
 };
 
-/// A set of stores, marked in the stores themselves. Only the latest one is valid. It is made to
-/// read their histories, to empty these, or because the stores close.
+/// A set of stores. It is kept in Store::visit, so only the set made last is valid. `Which` tells
+/// what it is for: to read the histories of the stores, to empty these, or to close the stores.
 class StoreSet {
  public:
   enum class Which { Read, Emptied, Closed };
@@ -163,7 +165,7 @@ class StoreSet {
   const std::uint64_t m_met = s_lastMark + 1, m_metWithUsers = s_lastMark + 2;
 };
 
-/// Takes the step out of the histories of these stores. It stays in those of others.
+/// Takes the step out of the histories of these stores. It stays in the histories of other stores.
 void TakeOut(Step& step, const StoreSet& stores) {
   for (Step::Share& share : step.shares) {
     if (stores.Has(*share.store)) share.stakes &= ~int(KIVSpecStake::Choice);
@@ -281,8 +283,8 @@ class ReplayNotification final : public KIVSpecNotification {
   KIVListValKIVBaseUnknown_var m_path;
 };
 
-/// Replays all entries, whatever one of them throws: half a step would be worse. False when one
-/// did. What a subscriber throws changes nothing of the outcome.
+/// Undoes or redoes the step. It goes on when an entry throws, since half a step would be worse,
+/// and then answers false. What a subscriber of the events throws does not count.
 bool Replay(Step& step, Mode mode) {
   History& history = History::Get();
   const KIVScopedValue replaying(history.mode, mode);
@@ -357,7 +359,7 @@ void RestoreDirtiness(const Step& step) {
   }
 }
 
-/// Whether nothing is left of the step but upkeep: whatever else it made it has removed again.
+/// Whether the step has no effect but upkeep, since it has removed all else that it made.
 bool LeavesNothing(const Step& step, std::uint64_t serialBefore) {
   const bool hasMadeSome = LastSerial() > serialBefore;
   FeatureList touched;
@@ -403,7 +405,8 @@ void Close(KIVCommand*, int, void*) {
   if (std::ranges::none_of(step->shares, isWork)) {
     for (Step::Share& share : step->shares) share.stakes = int(KIVSpecStake::Work);
   }
-  // The steps that the user has redone lie on top.
+  // The user has done something new, so `replayedThrough` ends. Only the steps that were redone
+  // just before have one; they lie on top.
   for (auto redone = history.done.rbegin(); redone != history.done.rend(); ++redone) {
     if (!std::exchange((*redone)->replayedThrough, nullptr)) break;
   }
@@ -442,7 +445,7 @@ Step& OpenStepOf(Store& store, KIVSpecStake stake) {
   return *step;
 }
 
-/// For a record of a program, of either kind.
+/// Adds a program's record, a KIVSpecModification or a KIVSpecEntry, to the open step.
 template <class Record>
 HRESULT Register(Store& store, Record record) {
   if (!record) return E_INVALIDARG;
@@ -481,8 +484,8 @@ bool GoesWithFirstText(const Feature& feature) {
 void Record(Store& store, std::unique_ptr<Entry> entry) {
   const bool isMark = entry->IsOnlyMark();
   const bool isUpkeep = isMark && History::Get().upkeepScopes > 0;
-  // When the document of the feature has closed, the replay of its mark does nothing. So the other
-  // documents can keep the step, as with a choice.
+  // An entry that only marks a feature as out of date counts as a KIVSpecStake::Choice: when the
+  // document of that feature closes, the other documents can keep the step.
   const KIVSpecStake markStake = isUpkeep ? KIVSpecStake::News : KIVSpecStake::Choice;
   Step& step = OpenStepOf(store, isMark ? markStake : KIVSpecStake::Work);
   step.hasEffect = step.hasEffect || (!isUpkeep && !entry->IsInVain());

@@ -18,9 +18,10 @@ using Entry = KIVSpecEntry;
 bool IsRecording(const Store& store);
 /// Whether the open step has made the feature, so that the undo of the step removes it.
 bool IsNewInOpenStep(const Feature& feature);
-/// Whether, besides, the feature has no value yet, and no program has registered a record since it
-/// was made. Then the first text that the feature gets needs no entry, for no replay could see the
-/// feature without that text. The naming of components relies on this: see KIVSpecGoesWithStep.
+/// Whether the open step has made the feature, which has no value yet, and no program has
+/// registered a record since. Then the first text that the feature gets needs no entry, for no
+/// replay could see the feature without that text. The naming of components relies on this: see
+/// KIVSpecGoesWithStep.
 bool GoesWithFirstText(const Feature& feature);
 /// Appends the entry to the open step. Only while IsRecording.
 void Record(Store& store, std::unique_ptr<Entry> entry);

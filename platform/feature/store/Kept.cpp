@@ -40,7 +40,8 @@ void TakeTypeOfReference(Feature& feature) {
 void PlugByName(Feature& instance, const Key& key, Feature& leftOver) {
   if (!instance.reference || !instance.reference->IsWritable()) return;
   if (Feature* const namesake = NamesakeInReference(instance, key, leftOver)) {
-    (void)Rebase(leftOver, *namesake, nullptr);  // in a ring, it stays as it is
+    // Fails, and changes nothing, if that would close a ring of references.
+    (void)Rebase(leftOver, *namesake, nullptr);
   }
 }
 

@@ -2,10 +2,10 @@
 
 // Attributes that the catalog marks as `kept`: the position of a component is one.
 //
-// The user cares more for what an instance stores there than for the element that it was copied
-// from. So that stays visible while the reference is not loaded, may even be made meanwhile, and
-// goes to whatever element the reference shows under the same name. The functions do nothing for
-// any other attribute.
+// What an instance has stored there for an element stays visible while the reference is not loaded.
+// When the instance gets another reference, it goes to the element with the same name there. An
+// element that the instance gets while its reference is not loaded stands for the one with its name
+// in that reference. For any other attribute, these functions do nothing.
 
 #include "platform/feature/store/Feature.h"
 
@@ -20,7 +20,7 @@ Feature* NamesakeInReference(const Feature& father, const Key& key, const Featur
 bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element);
 /// Call this when `element`, which stood for another one of its name (AwaitsNamesake), has left the
 /// holder. Its copies in other assemblies may have been copies of that other one before. They lose
-/// `element`, and wait for the one that it stood for.
+/// `element`, and look for the one that it stood for.
 void ReleaseCopiesOf(const Feature& element, Feature& holder, const Key& key);
 
 /// Call this when a feature has got a namesake as reference, which may be of another type: the

@@ -17,7 +17,8 @@ void Tell(Feature& feature, KIVComponentState from, KIVComponentState to) {
   KIVAttempt("A change of state", [&] { (void)feature.ChangeComponentState(from, to, nullptr); });
 }
 
-/// In their files, the records of its copies tell whether the feature was removed.
+/// The records of the feature's copies tell whether the feature was removed. So the next save
+/// writes them anew.
 void NoteCopiesChanged(const Feature& feature) { ForEachCopyOf(feature, NoteChanged); }
 
 void SetLife(Feature& feature, Life life) {
@@ -30,15 +31,16 @@ void SetLife(Feature& feature, Life life) {
   Restate(feature);
 }
 
-/// What it owns, then its copies.
+/// The features that depend on this one: what lies below it, then its copies in other places.
 HeldList DependentsOf(const Feature& feature) {
   HeldList dependents = ChildrenOf(feature);
   ForEachCopyOf(feature, [&](Feature& copy) { dependents.emplace_back(&copy); });
   return dependents;
 }
 
-/// One wave of features going and coming. Those that go are told while their neighbours still
-/// answer; those that come, when all of them are back.
+/// Gives features the life that LifeAllowed tells, and then all that depends on them. Extensions of
+/// a feature that goes are told while its neighbours still answer; those of features that come back
+/// are told when all of them are back, by the destructor.
 class Wave {
  public:
   Wave() = default;
@@ -57,7 +59,7 @@ class Wave {
     const bool wasRemoved = feature.life >= Life::Absent;
     SetLife(feature, next);
     if (wasRemoved && next < Life::Absent && feature.isCopy && IsDetached(feature)) {
-      AwaitElement(feature);  // Its element may have come back before.
+      AwaitElement(feature);  // The element of the copy may have come back before.
     }
     if (feature.IsAlive() && feature.HasDataExtension()) m_back.emplace_back(&feature);
     ReachDependents(feature);
@@ -72,8 +74,9 @@ class Wave {
     }
   }
 
-  /// Copies that have lost their element. Whether they are seen, and whether an undo may bring the
-  /// element back, depends on where the chain of references of their father ends.
+  /// Calls Reach for the copies below the instance, and below instances of that, which have lost
+  /// their element. Whether they are seen, and whether an undo may bring the element back, depends
+  /// on where the chain of references of their father ends.
   void ReachOrphans(const Feature& instance) {
     for (const Held& copy : CopiesBelow(instance)) {
       if (copy->reference || copy->life == Life::Gone) continue;
@@ -294,7 +297,7 @@ void Delete(Feature& feature) {
   // the end of that purges the feature: no undo can bring it back.
   const std::unique_ptr<Entry> unrecorded = goesWithAnother ? nullptr : SetRemoved(feature, true);
   Wave wave;
-  wave.ReachDependents(feature);  // Those that refused, and copies made meanwhile.
+  wave.ReachDependents(feature);  // Those that refused to be removed, and copies made meanwhile.
   SetLife(feature, goesWithAnother ? LifeAllowed(feature) : Life::Removed);
   if (!goesWithAnother && feature.father && !feature.isCopy) TakeOut(feature);
 }
@@ -328,12 +331,14 @@ void Purge(Feature& feature, Cause cause) {
   if (feature.life == Life::Gone) return;
   SetLife(feature, Life::Gone);
 
-  // From the end, where lists give an entry up most cheaply. The father stays until the last: the
-  // links that others get are made from it.
+  // Purges the children from the end, where a list gives up an entry most cheaply. The feature
+  // leaves its own father last: the links that other documents get to its children contain its
+  // address.
   const HeldList children = ChildrenOf(feature);
   for (auto child = children.rbegin(); child != children.rend(); ++child) {
     Purge(**child, cause);
-    if ((*child)->father == &feature) LeaveFather(**child);  // Its own purge has led to this one.
+    // Purge returned at once: it was under way for that child already.
+    if ((*child)->father == &feature) LeaveFather(**child);
   }
   ReleaseInstances(feature, cause);
   ReleasePointers(feature, cause);

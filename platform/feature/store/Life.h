@@ -2,8 +2,9 @@
 
 // How features come and go.
 //
-// Only the removal of the topmost feature is a change that the history knows of. That what it owns,
-// and its copies in all documents, go and come back with it follows from LifeAllowed.
+// When a feature is removed, all that it owns goes with it, and so do the copies in all documents.
+// The history records only the removal of the feature itself; LifeAllowed derives the rest from
+// that, also when an undo brings the feature back.
 //
 // A removed feature stays in memory as long as an undo or, see Bury, a close without a save may
 // bring it back. So MayElementComeBack has only to look whether it is there.
@@ -23,8 +24,8 @@
 //                                          element goes, any other with its document, or when
 //                                          nothing brings its element back
 //
-// On the way, `fate` is the life that comes next: what depends on the copy goes by that, while it
-// still answers itself.
+// While the state changes, `fate` has the new life already and `life` still the old one. So the
+// copy itself still answers, while what depends on it changes.
 //
 //   isInLifeCycle     while Remove runs its LifeCycleObject, which may lead to Remove again
 //   knowsItIsGone     from TellGone, which tells its extensions once, to Purge
@@ -44,12 +45,14 @@ namespace kiv_feature {
 /// A new feature without father; undoable. Without a reference it is a start-up of its own.
 Feature& Create(const StartUp& type, Feature* reference, Container& container,
                 const KIVUnicodeString& name);
-/// The same from a live feature or start-up. Null when one of them does not allow it.
+/// A new feature made from `reference`, a live feature or start-up. Null when that or the container
+/// does not allow it.
 Feature* Instantiate(Feature& reference, Container* container, const KIVUnicodeString& name);
 
 /// The copy, in whatever state, of an element that belongs to the father's reference.
 Feature* ExistingCopy(const Feature& father, const Feature& element);
-/// The live copy of such an element, made when missing; null when the father does not show it.
+/// The live copy of an element that belongs to the father's reference, made when missing; null when
+/// the father does not show the element.
 ///
 ///   Pump            Line                      Plant
 ///   └ inlet         └ Pump.1                  └ Line.1
@@ -62,14 +65,15 @@ Feature* CopyOf(Feature& father, Feature& element);
 
 /// The best life that its father and, for a copy, its element leave to it.
 Life LifeAllowed(const Feature& feature);
-/// Brings its life, and that of all that depends on it, in line with what is allowed.
+/// Gives the feature the life that LifeAllowed tells, and then all that depends on the feature.
 void Refresh(Feature& feature);
 
 /// Puts a feature without father into its father's list at the index or, as a copy, into the table.
 void JoinFather(Feature& feature, Feature& father, const Key& role, int index);
-/// The reverse. Neither counts the father's anchors.
+/// Takes the feature out again. Neither function counts the father's `anchors`.
 void LeaveFather(Feature& feature);
-/// Call these around a change of `isRemoved`.
+/// Call the first before a change of `isRemoved`, and the second after it: they keep the father's
+/// `removedCopies`.
 void ForgetRemovedCopy(Feature& feature);
 void NoteRemovedCopy(Feature& feature);
 
@@ -82,14 +86,14 @@ enum class Cause {
   Deletion,  ///< Nothing brings it back, so its copies end with it, with all that they have.
   Unloading
 };
-/// Tells its extensions that it goes for good, unless they know.
+/// Tells the feature's extensions that it will never come back, unless they were told already.
 void TellGone(Feature& feature);
-/// Makes it Gone, with what lies below it. Pointers at it from other documents lead to a stand-in
-/// then, those of its own document to nothing.
+/// Makes the feature Gone, with what lies below it. Pointers at it from other documents then lead
+/// to a stand-in, those of its own document to nothing.
 void Purge(Feature& feature, Cause cause);
-/// For a removed feature that no undo brings back. While its file has it, a close without a save
-/// would, so the feature stays, and with it what other documents have stored for copies of it. The
-/// save that leaves it out of the file ends it.
+/// Call this for a removed feature that no undo can bring back any more. If its file does not have
+/// it, it is purged. Otherwise a close without a save would bring it back, so it stays, with what
+/// other documents have stored for copies of it, until a save has left it out of the file.
 void Bury(Feature& removed);
 /// Gone, or buried with what lies above it: no undo concerns it any more.
 bool HasEnded(const Feature& feature);

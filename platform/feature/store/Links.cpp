@@ -32,7 +32,7 @@ bool NamesFeature(const KIVFeatureLink& link) {
   return !link.object.empty() && link.elements.empty();
 }
 
-/// Ends a stand-in that has neither instances nor pointers left.
+/// Ends the stand-in if it has neither instances nor pointers left.
 void Retire(Store& holder, Feature& standIn) {
   if (standIn.life == Life::Gone || HasInstances(standIn) || standIn.rare->firstPointer) return;
   const KIVFeatureLink& link = StandInOf(standIn).link;
@@ -65,21 +65,23 @@ void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {
   holder.host->ReportLostObject(standIn.link.document);
 }
 
-/// To find a copy, the references above it are bound. Across documents these may need this very
-/// link, and a search within the search finds nothing.
+/// The feature that the stand-in's link names. To find a copy, FindFeature binds the references
+/// above it, and these may need this very link. The search for it within the search then finds
+/// nothing.
 Feature* FindTarget(const Store* store, StandIn& standIn, int flavor) {
   if (!store || standIn.isBeingFound) return nullptr;
   const KIVScopedValue finding(standIn.isBeingFound, true);
   return FindFeature(*store, standIn.link.object, flavor);
 }
 
-/// Whether the link still has the right form. A feature that has become a copy since, or ceased to
-/// be one, is found by its number all the same.
+/// Whether `address`, by which the target was found, is still the one that a new link would have. A
+/// feature that has become a copy since, or ceased to be one, is found by its number all the same.
 bool IsNamedBy(const Feature& target, const KIVFeatureAddress& address) {
   return target.isCopy ? AddressOf(target) == address : address.size() == 1;
 }
 
-/// The target has another address now: the next save writes the links to it anew.
+/// Call this when the target has another address than the stand-in's link: the next save writes the
+/// pointers at the stand-in anew.
 void NoteUsersOf(const Feature& standIn, Store& holder) {
   for (const Pointer* pointer : PointersAt(standIn)) {
     if (!pointer->isInUse || !pointer->holder->isStored) continue;
@@ -111,8 +113,8 @@ void Bind(Store& holder, Feature& standIn, int flavor) {
   Retire(holder, standIn);
 }
 
-/// A copy sleeps while the chain of references of one of its fathers leads to a document that is
-/// not loaded. Follows that chain, which may load it.
+/// A copy is Dormant while the chain of references of one of its fathers leads to a document that
+/// is not loaded. This follows that chain, which may load the document.
 void Wake(Feature& dormant, int flavor) {
   const Held keep(&dormant);
   bool& isBeingWoken = dormant.MakeRare().isBeingWoken;
@@ -124,7 +126,8 @@ void Wake(Feature& dormant, int flavor) {
 
 void ForgetEntry(Store& holder, Store& target) {
   for (const auto& [name, standIn] : holder.standIns[holder.entries.at(&target)]) {
-    StandInOf(*standIn).isDeleted = false;  // The file may still have it.
+    // The file of the closed document may still have the object.
+    StandInOf(*standIn).isDeleted = false;
   }
   holder.entries.erase(&target);
   std::erase(target.users, &holder);
@@ -194,8 +197,8 @@ KIVFeatureLink LinkTo(Store& holder, const Feature& target) {
 
 _SEQUENCE_octet LinkBytes(Store& holder, const Feature& target) {
   if (target.IsStartUp()) return StartUpLink(*target.type);
-  // Made in the name of the target's own document: the holder would keep an entry for that document
-  // after the question.
+  // The link is made by the target's own document: `holder` would get a lasting entry for that
+  // document.
   Store* const store = target.IsStandIn() ? &holder : StoreOf(target);
   const KIVFeatureLink link = store ? LinkTo(*store, target) : KIVFeatureLink();
   return link.document ? store->host->Encode(link) : _SEQUENCE_octet();
@@ -294,7 +297,7 @@ bool IsLost(Store& holder, const Feature& target) {
 
 Feature* ReachReference(Feature& feature, int flavor) {
   const Held keep(&feature);
-  // Binding a stand-in may lead to a copy that sleeps.
+  // Binding a stand-in may lead to a Dormant copy, which Reach then wakes.
   if (feature.reference->IsStandIn()) Bind(*StoreOf(feature), *feature.reference, flavor);
   if (feature.reference && !feature.reference->IsStandIn()) {
     Reach(*StoreOf(feature), *feature.reference, flavor);
@@ -349,7 +352,8 @@ void Unbind(Store& target, Store* holder) {
       Store* const user = userOf(*pointer->holder);
       if (user) Retarget(*pointer, &StandInFor(*user, *feature, Cause::Unloading));
     }
-    std::pair<Store*, Feature*> last;  // Most instances share their document with the one before.
+    // Saves a search: most instances lie in the same document as the one before.
+    std::pair<Store*, Feature*> last;
     for (Held& instance : InstancesOf(*feature)) {
       Store* const user = userOf(*instance);
       if (!user || instance->isCopy) continue;

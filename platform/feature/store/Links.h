@@ -11,9 +11,9 @@
 
 namespace kiv_feature {
 
-/// The one stand-in of the store for that link.
+/// The stand-in of the store for that link, made when missing.
 Feature& StandInFor(Store& holder, const KIVFeatureLink& link);
-/// The stand-in for a feature that is about to go.
+/// The holder's stand-in for `target`, a feature that is about to be deleted or unloaded.
 Feature& StandInFor(Store& holder, Feature& target, Cause cause);
 /// The one stand-in for all deleted features that no link names.
 Feature& DeletedStandIn();
@@ -24,14 +24,16 @@ inline StandIn& StandInOf(const Feature& standIn) { return *standIn.rare->standI
 KIVFeatureAddress AddressOf(const Feature& feature);
 /// How the holder names a feature or stand-in; without a document when it cannot.
 KIVFeatureLink LinkTo(Store& holder, const Feature& target);
-/// The same as bytes, also for a start-up; empty when there is no link.
+/// As LinkTo, but as bytes, and also for a start-up; empty when there is no link.
 _SEQUENCE_octet LinkBytes(Store& holder, const Feature& target);
 _SEQUENCE_octet StartUpLink(const StartUp& type);
-/// What the bytes name: a feature in session or a stand-in. Null for damaged ones. Loads nothing.
+/// The feature in session that the link names, or a stand-in. Null for damaged bytes. Loads
+/// nothing.
 Feature* TargetOf(Store& holder, const _SEQUENCE_octet& link);
-/// The same for any linkable object.
+/// The feature for a linkable object: itself, or a stand-in when the object is no feature.
 Feature* TargetOf(Store& holder, KIVBaseUnknown& object);
-/// A target of one store as another one may hold it: stand-ins belong to one store.
+/// What a pointer of the store `to` must hold to mean `target`, which is held by `from`: stand-ins
+/// belong to one store.
 Feature* Transfer(Store& from, Feature* target, Store& to);
 /// The feature with that address, in whatever state; null when there is none.
 Feature* FindFeature(const Store& store, const KIVFeatureAddress& address, int flavor);
@@ -47,8 +49,8 @@ KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature,
 bool IsLost(Store& holder, const Feature& target);
 
 Feature* ReachReference(Feature& feature, int flavor);
-/// Its live reference, or null. Along a chain the first flavor that is not the default one holds,
-/// so `flavor` is passed on from level to level.
+/// The live reference of the feature, or null; may load it. A walk up the chain passes `flavor` on
+/// from level to level, for the first one that is not DEFAULT_PRIORITY holds for the rest.
 inline Feature* Reference(Feature& feature, int& flavor) {
   if (flavor == DEFAULT_PRIORITY) flavor = feature.Flavor();
   Feature* const reference = feature.reference;
@@ -58,11 +60,13 @@ void SetFlavor(Feature& feature, int flavor);
 /// The last live feature in its chain of references.
 Feature& EndOfChain(Feature& feature, int flavor = DEFAULT_PRIORITY);
 
-/// What the feature shows, or would show, for that origin; makes the copies on the way.
+/// The feature directly below `holder` that has this origin; a copy is made when missing. The
+/// feature may be removed.
 Feature* ElementByOrigin(Feature& holder, KIVFeatureId origin);
 
 void BindLinks(Store& holder, KIVPointedDocument* entry);
-/// The holder's references and pointers into the target fall back to stand-ins. Null: those of all.
+/// The references and pointers of `holder` (null: of all documents) that lead into `target` lead to
+/// stand-ins from now on.
 void Unbind(Store& target, Store* holder);
 void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* to);
 /// At the end of a store, when it has no features left.

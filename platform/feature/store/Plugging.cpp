@@ -18,7 +18,8 @@ bool MayPlug(const Feature& instance, const Feature& reference) {
          !IsOrDerivesFrom(reference, &instance) && !IsOrLiesBelow(reference, &instance);
 }
 
-/// The copies that it shows become its own elements, and nothing more is inherited.
+/// The copies that the instance shows in the attribute become its own elements, and it inherits no
+/// more until Thaw.
 void Freeze(Feature& instance, const Key& key) {
   const std::uint8_t state = instance.StateOf(key);
   if (state & (Slot::kFrozen | Slot::kUnset)) return;
@@ -79,7 +80,7 @@ void Thaw(Feature& instance, const KeySet& keys) {
   for (const Key* key : frozen) {
     if (instance.IsAlive()) Thaw(instance, *key);
   }
-  // Copies in other documents may have waited for elements that the instance shows now.
+  // Copies in other documents may look for elements that the instance shows only now.
   Reattach(instance);
 }
 
@@ -150,8 +151,9 @@ HRESULT Rebase(Feature& instance, Feature& reference,
   // Copies of the same origin find their new element by themselves.
   std::vector<std::pair<Held, Held>> moving;
   for (const Held& copy : CopiesBelow(instance)) {
-    // One that has nothing stored can still be what copies below instances of its father are made
-    // from, and these may have (Clipboard.NewReferencesHaveAllThatWasSaidOfComponentsDeepBelow).
+    // A copy that has nothing stored is needed, too, when copies below instances of its father are
+    // made from it: these may have something stored
+    // (Clipboard.NewReferencesHaveAllThatWasSaidOfComponentsDeepBelow).
     const bool isNeeded = copy->isStored || HasInstances(*copy);
     if (!replace || !isNeeded || !copy->IsAlive() || !copy->reference) continue;
     Feature* const element = replace(*copy->reference);

@@ -39,7 +39,8 @@ void SynchronizeInstances(Feature& reference, const KeySet& keys, Settling settl
 void SynchronizeSome(Feature& reference, const KeySet& keys,
                      const KIVListValKIVISpecObject_var* instances);
 void RestoreRemovedCopies(Feature& instance, const Key& key);
-/// For a feature whose attributes could not thaw for want of its reference, or were loaded frozen.
+/// Call this when the reference of the instance was loaded: its frozen attributes are synchronized,
+/// if that has waited for the reference.
 void ThawIfLoadedFrozen(Feature& instance);
 
 }  // namespace kiv_feature

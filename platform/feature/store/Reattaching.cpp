@@ -22,7 +22,8 @@ Feature* FindElementFor(const Feature& copy) {
   const bool awaitsOwn = copy.rare && copy.rare->lostElement && !copy.isStored;
   if (!element && !awaitsOwn) element = NamesakeInReference(*copy.father, *copy.role, copy);
   if (!element || element->role->isShared || IsOrDerivesFrom(*element, &copy)) return nullptr;
-  // The search may have bound its father's reference, and so have attached it already.
+  // ElementByOrigin may have bound the reference of the copy's father, and so have attached the
+  // copy already.
   const Feature* const shown = ExistingCopy(*copy.father, *element);
   return !shown || shown == &copy ? element : nullptr;
 }
@@ -37,10 +38,10 @@ void SetOrigin(Feature& copy, KIVFeatureId origin) {
   SpreadOrigin(copy);
 }
 
-/// The copy loses its element (null) or gets this one: sets `lostElement` and `wasAttachedByLoad`,
-/// which Reattaching.h explains. When the user undoes and redoes a change of the father's
-/// reference, the copy loses its element and gets the same one back, and the history knows of both.
-/// It knows nothing of how the copy found any other element, as when a document is loaded.
+/// Sets `lostElement` when the copy loses its element (`element` is null), and `wasAttachedByLoad`
+/// when it gets another one than that. When the user undoes and redoes a change of the father's
+/// reference, the copy gets back the element that it has lost. Any other element comes from a load
+/// or an exchange, of which the history knows nothing.
 void NoteHowItIsAttached(Feature& copy, const Feature* element) {
   if (!element) {
     if (!copy.wasAttachedByLoad) copy.MakeRare().lostElement = copy.reference->serial;
@@ -50,8 +51,9 @@ void NoteHowItIsAttached(Feature& copy, const Feature* element) {
   }
 }
 
-/// The element of the copy is back, and with that all that was removed together with it. While some
-/// of that is not loaded, the copies below are not looked for one by one, so their marks go too.
+/// Clears `isLeftOver`: the element of the copy is back, and so is all that was removed with the
+/// element. While part of that is not loaded, AttachAgain does not find the elements of the copies
+/// below, so their marks are cleared at once.
 void DropLeftOverMark(Feature& copy) {
   if (!copy.isLeftOver) return;
   copy.isLeftOver = false;
@@ -70,9 +72,9 @@ void SetElement(Feature& copy, Feature* element) {
   SetOrigin(copy, element->Origin());
 }
 
-/// Whether the copy must look for another element. One without data and without copies of its own,
-/// or one whose element is merely removed, keeps its element: an undo may make that the right one
-/// again.
+/// Whether the copy must look for another element. A copy that was never stored and has no copies
+/// of its own keeps its element, and so does one whose element is merely removed: an undo may make
+/// that the right one again.
 bool NeedsElement(const Feature& copy) {
   if (IsDetached(copy)) return true;
   const Feature* const owner = copy.reference->father;
@@ -82,7 +84,8 @@ bool NeedsElement(const Feature& copy) {
 void AttachAgain(const Held& copy) {
   const bool isSearching = copy->life != Life::Gone && NeedsElement(*copy);
   Feature* const element = isSearching ? FindElementFor(*copy) : nullptr;
-  if (copy->life == Life::Gone) return;  // A search binds links, which leads here again.
+  // FindElementFor binds links, and that may call AttachAgain for the same copy.
+  if (copy->life == Life::Gone) return;
   if (isSearching) {
     if (element || !IsDetached(*copy)) SetElement(*copy, element);
     if (!element && !ChainBreaksOff(*copy->father)) {
@@ -100,8 +103,8 @@ void RefreshBelow(const Feature& father) {
   }
 }
 
-/// The instances whose copies may have lost their element, or may be what others are made from. A
-/// view may show a million others, which are left alone.
+/// The instances of `reference` that may have stored copies below them, or copies from which others
+/// are made. A view may show a million other instances, which need no visit.
 HeldList InstancesToVisit(const Feature& reference) {
   HeldList found;
   if (!reference.instances) return found;
@@ -114,8 +117,9 @@ HeldList InstancesToVisit(const Feature& reference) {
   return found;
 }
 
-/// The features whose copies are being reattached, innermost first. One that is made from a copy
-/// below itself, as a file may say, would be reached again and again.
+/// The features whose copies are being reattached, innermost first. In a damaged file, a feature
+/// may be made from a copy below itself: without this list its copies would be reattached without
+/// end.
 struct UnderWay {
   const Feature& feature;
   const UnderWay* outer;
@@ -146,16 +150,18 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
   for (const Held& instance : InstancesToVisit(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
-/// For a copy whose element has gone: gives the copy the element that now has the identity of the
-/// former one or, in a `kept` attribute, its name. An undo may have exchanged the two elements.
+/// Call this when the element of a copy was removed. The copy gets the element that now has the
+/// identity of the removed one or, in a `kept` attribute, its name. An undo may have exchanged the
+/// two elements.
 void FollowElement(Feature& copy) {
   if (copy.isRemoved || !copy.father->IsAlive()) return;
   Feature* const source = copy.father->reference;
   Feature* element = source ? ElementByOrigin(*source, copy.Origin()) : nullptr;
-  // If the element is back, maybe through this search, the copies below have still to find theirs.
+  // The element may be back, maybe through ElementByOrigin. Then the copies below still have to
+  // find theirs.
   if (copy.reference->IsAlive()) return AttachCopy(copy, *copy.reference);
   if (!element || !element->IsAlive()) {
-    // An undo may bring back the feature that has its identity.
+    // An undo may bring back the feature that has the element's former identity.
     if (HasExchangedElement(copy)) return AwaitElement(copy);
     element = NamesakeInReference(*copy.father, *copy.role, copy);
   }
@@ -171,9 +177,10 @@ void FollowElement(Feature& copy) {
   }
 }
 
-/// Whether the copy's element took the identity of a former one in an exchange that was never
-/// saved. The copy of the former element waits below the same father, and goes on instead of this
-/// one (Links.AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone).
+/// Whether below the same father there is an older stored copy with the same origin, which has lost
+/// its element. So it is when `copy` shows an element that had replaced another one, and that was
+/// never saved: the next open brings the former element back, and the older copy is used again
+/// (Links.AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone).
 bool HasFormer(const Feature& copy) {
   return copy.father && copy.father->copies.Find(copy.Origin().number, [&](const Feature& other) {
     return other.serial < copy.serial && other.Origin() == copy.Origin() && other.id.number &&
@@ -181,8 +188,8 @@ bool HasFormer(const Feature& copy) {
   });
 }
 
-/// Swaps `wasAttachedByLoad` of a copy: steps from before that load, undone later, release it
-/// again.
+/// The history's entry for a change of `wasAttachedByLoad`. After its undo, ReleaseLoadedCopies
+/// concerns the copy again, when the user undoes still earlier steps.
 class AttachmentChange final : public Entry {
  public:
   explicit AttachmentChange(Feature& copy) : m_copy(&copy) {}
@@ -213,8 +220,8 @@ bool MayElementComeBack(const Feature& copy) {
     return (known && known->id == origin) || store.stepCount > 0 ||
            (!store.isRecording && &store != StoreOf(copy));
   };
-  // A level with unsaved changes may have taken the identity from another feature, which a close
-  // without a save brings back.
+  // Goes up the chain of references. A feature there with unsaved changes may have taken the
+  // identity from another one, which a close without a save brings back.
   const Feature* level = copy.father->reference;
   while (level && StoreOf(*level) && !level->isChanged && !mayHaveIt(*StoreOf(*level))) {
     level = level->reference;
@@ -265,7 +272,8 @@ void ReattachCopy(Feature& copy) {
 }
 
 void ReattachLostCopies() {
-  // The lowest assembly first: those above would find new copies there, and not the lost ones.
+  // The lowest assembly first: otherwise the assemblies above it would find new copies there,
+  // instead of the lost ones.
   std::map<std::array<std::uint64_t, 3>, std::pair<Held, Held>> detached;
   HeldList lost;
   for (const auto& [serial, copy] : std::exchange(World::Get().lostCopies, {})) {
@@ -289,12 +297,13 @@ void ReattachLostCopies() {
     const bool isFound = FindElementFor(*copy) != nullptr;
     if (copy->life == Life::Gone) continue;
     const bool isComplete = !ChainBreaksOff(*copy->father);
-    // Reattach visits all copies in the assembly, maybe a million, and many lost ones wait in vain.
+    // Reattach visits all copies in the assembly, maybe a million. So it only runs when there is an
+    // element to find.
     if (isFound || (isComplete && copy->isLeftOver && !MayElementComeBack(*copy))) {
       Reattach(*top);
     } else {
       if (isComplete) AwaitElement(*copy);
-      Refresh(*copy);  // it was removed with an element that it had meanwhile
+      Refresh(*copy);  // it may be hidden still, with a removed element that it had meanwhile
     }
   }
 }
@@ -311,7 +320,8 @@ void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins) {
     if (!IsDetached(*copy)) {
       FollowElement(*copy);
     } else {
-      (void)ElementByOrigin(*copy->father, copy->Origin());  // attaches it on the way
+      // Attaches the copy, if it finds an element.
+      (void)ElementByOrigin(*copy->father, copy->Origin());
       if (IsDetached(*copy)) AwaitElement(*copy);
     }
   }
@@ -367,11 +377,12 @@ void SpreadOrigin(Feature& element) {
     NoteChanged(user);
     store->host->MarkChanged();
   };
-  // The origin is part of the address of all the copies below it, too.
+  // Links to the copies below the element contain its origin, too.
   HeldList renamed = {&element};
   for (std::size_t i = 0; i < renamed.size(); ++i) {
     for (Pointer* pointer : PointersAt(*renamed[i])) {
-      pointer->wasBound = false;  // It stays with the feature, whatever that is called.
+      // So the pointer stays with the feature, whatever identity that gets.
+      pointer->wasBound = false;
       if (pointer->isInUse) noteLink(*pointer->holder);
     }
     for (const Held& instance : InstancesOf(*renamed[i])) {

@@ -8,8 +8,9 @@
 // opened meanwhile; then an undo, a redo, a paste or a close of Pump without a save brings the bolt
 // back. What the user did must be there again, and must not go to another bolt.
 //
-// A copy keeps the identity of its element as its origin. By that it searches whenever its father
-// gets a reference, when an element with that origin is asked for, and after each undo and redo.
+// A copy keeps the identity of its element as its origin. It searches for the feature with that
+// identity when its father gets a reference, when ElementByOrigin is asked for that origin, and
+// after each undo and redo.
 //
 // What is remembered meanwhile, and a test that fails without it:
 //
@@ -19,8 +20,9 @@
 //   lostElement        Reattach, when the father's new       Reattach, when it finds an element
 //                      reference lacks the element
 //     Histories.ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackMeanwhile
-//   wasAttachedByLoad  Reattach, when it finds an element    TakeLoadedCopiesAlong
-//                      that has come without the copy
+//   wasAttachedByLoad  Reattach, when the copy gets another  TakeLoadedCopiesAlong
+//                      element than `lostElement`, as after
+//                      a load
 //     Links.ACopyFollowsAnExchangeThatItMissed
 //   isLeftOver         LeaveToFormer, PutInAsCopy, a load    Reattach, when it finds an element
 //     Links.WhatWasSaidOfARemovedElementIsSavedAsLongAsThatCanComeBack
@@ -28,7 +30,8 @@
 //   of an element that was removed:
 //   isInFile           loading and saving                    the save that leaves it out
 //     Histories.WhatAnUndoElsewhereBringsBackIsStillToBeSaved
-//   isBuried           Bury, when no undo brings it back     never: that save ends the element
+//   isBuried           Bury, when no undo brings it back     never: the save that leaves the
+//                                                            element out of the file purges it
 //     Links.ASavedCopyOfAFileEndsNothingThatWasSaidOfElementsInTheOriginal
 //
 //   of a pointer from another document, and of the stand-in that it leads to meanwhile:
@@ -55,8 +58,8 @@ namespace kiv_feature {
 
 /// A copy that has lost its element.
 inline bool IsDetached(const Feature& copy) { return !copy.reference; }
-/// Whether the copy's element has lost its identity to another one, rather than being merely
-/// removed.
+/// Whether another feature has taken over the identity of the copy's element, as when a component
+/// is replaced. False when that element was merely removed.
 bool HasExchangedElement(const Feature& copy);
 /// Whether an undo, a paste or a close without a save may bring back the element of a copy that was
 /// loaded without it.
@@ -64,8 +67,8 @@ bool MayElementComeBack(const Feature& copy);
 
 /// The copy searches for its element at the end of the next undo or redo.
 inline void AwaitElement(Feature& copy) { World::Get().lostCopies[copy.serial] = &copy; }
-/// For a feature that has come back: the same for those copies below it whose elements were
-/// exchanged meanwhile. A copy that was there at the exchange has a successor.
+/// Call this when `father` has come back after a removal. Calls AwaitElement for each copy below
+/// `father` for which HasExchangedElement holds, unless a newer copy has taken its place.
 void AwaitExchangedElements(const Feature& father);
 
 /// The copy gets this element, and the copies below it look for theirs.
@@ -74,40 +77,45 @@ void AttachCopy(Feature& copy, Feature& element);
 /// purged.
 void Detach(Feature& copy);
 void DetachBelow(const Feature& father);
-/// After its reference has changed: the copies below it and below its instances look for their
-/// elements again.
+/// Call this after the feature's reference has changed: the copies below the feature, and below its
+/// instances, look for their elements again.
 void Reattach(Feature& feature);
-/// The same for one copy that was just put below its father, and for copies in other assemblies
-/// that may have waited for it. Its neighbours are left alone: often they are put there by the
-/// thousand.
+/// Call this after one copy was put below its father. The copy looks for its element, and the
+/// copies below the father's instances look for theirs, which may be this copy. Other copies below
+/// the father do not search: often they are put there by the thousand.
 void ReattachCopy(Feature& copy);
-/// All copies in `lostCopies` look for their elements: an undo, a redo or the start-up of a
-/// document may have brought them back.
+/// All copies in `lostCopies` look for their elements. Call this when an undo, a redo or the
+/// start-up of a document may have brought elements back.
 void ReattachLostCopies();
-/// The same for copies with these origins only, after other elements have got these identities.
+/// The copies in `lostCopies` that have one of these origins look for their elements. Call this
+/// after other features have got these identities.
 void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins);
 
-/// Call this before an element becomes a copy, or ceases to be one. Copies that have found the
-/// element when they were loaded go along with it from now on, as if they had always been there.
-/// The document of the element records that, and can undo it also when the documents of the copies
-/// have been closed.
+/// Call this before an element becomes a copy, or ceases to be one. It clears `wasAttachedByLoad`
+/// of the element's copies: from now on they stay with the element when its identity changes, as if
+/// they had been loaded all the time. That is recorded in the document of the element, so an undo
+/// works even when the documents of the copies have been closed.
 void TakeLoadedCopiesAlong(const Feature& element);
-/// The element gives up an identity by which copies have found it when they were loaded. At the end
-/// of the undo, these copies look for the feature that has that identity then.
+/// Call this when the element gives up its identity. Copies with `wasAttachedByLoad` have found the
+/// element by that identity, so they lose it. At the end of the undo they look for the feature that
+/// has the identity then.
 void ReleaseLoadedCopies(Feature& element);
-/// For an element that was a copy until its father got another reference, and has been removed
-/// since. When its document is closed without a save, it is that copy again. So copies of it in
-/// other documents wait for an element with the identity that it had as a copy.
+/// Call this when an element was removed that had been a copy until its father got another
+/// reference. If its document is closed without a save, the next open shows that copy again. So the
+/// element's own copies in other documents lose it, and wait for an element with the identity that
+/// it had as a copy.
 void LeaveToFormer(const Feature& element);
-/// The origin of the element has changed, and so does that of its copies.
+/// Call this after the origin of the element has changed: its copies get the same origin.
 void SpreadOrigin(Feature& element);
 
-/// Which pointers are released: all, or only those that a link has led there.
+/// Which pointers ReleaseForeignPointers releases: all, or only those that have found the element
+/// through a stored link (`wasBound`).
 enum class Release { All, Bound };
-/// Pointers from other documents lead to whichever feature has the identity that their file names.
-/// Call this before the element gives its own up, and FollowLooseLinks when all is in place again.
+/// Call this before the element gives up its identity. Pointers from other documents at the element
+/// or below it become links in `looseLinks`. Then call FollowLooseLinks: they find the feature that
+/// has the identity by then.
 void ReleaseForeignPointers(Feature& element, Release which = Release::All);
-/// The pointers in `looseLinks` look for their targets.
+/// Each link in `looseLinks` looks for its target in the open documents.
 void FollowLooseLinks();
 
 }  // namespace kiv_feature

@@ -7,7 +7,8 @@
 
 namespace kiv_feature {
 
-/// Leaves room for as many features again as a file can hold.
+/// The highest number of a stored feature. As many numbers again are left for the features that are
+/// made after the load.
 constexpr std::uint32_t kHighestNumber = INT32_MAX;
 /// The most features in a chain of fathers or of references, for these are walked recursively.
 constexpr int kLongestChain = 4096;

@@ -68,13 +68,13 @@ class Sequence {
     return Order::Of(*item) == number ? item : nullptr;
   }
 
-  /// From 0; the index must exist.
+  /// The item at the index, from 0, which must exist.
   T& At(int index) const {
     const Hint at = Locate(index);
     return *m_chunks[at.chunk].items[at.offset];
   }
 
-  /// From 0; the item must be there.
+  /// The index of the item, from 0. The item must be in the sequence.
   int IndexOf(const T& item) const {
     const Hint at = Locate(item);
     int index = int(at.offset);

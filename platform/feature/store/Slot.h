@@ -13,9 +13,9 @@ namespace kiv_feature {
 class Feature;
 struct Key;
 
-/// One entry of an attribute that points. It hangs in a ring on its target, also while only the
-/// undo history holds it: so it follows the target when documents are unloaded and opened, and
-/// keeps its place among the others.
+/// One entry of an attribute that points. All pointers at one feature form a ring, also those that
+/// only the undo history holds. So when the document of the target is unloaded, Unbind finds them
+/// all and aims them at a stand-in, and back when it is opened again.
 struct Pointer {
   Pointer(Feature* holder, const Key* key, Feature* target) : holder(holder), key(key) {
     Aim(target);
@@ -24,7 +24,8 @@ struct Pointer {
   Pointer(const Pointer&) = delete;
   Pointer& operator=(const Pointer&) = delete;
 
-  /// Moves it to the end of another ring. Counting the change is left to the caller.
+  /// Changes the target, and puts the pointer at the end of its ring. The caller counts the change
+  /// (CountUse).
   void Aim(Feature* newTarget);
 
   Feature* const holder;
@@ -33,8 +34,9 @@ struct Pointer {
   Pointer* previous = nullptr;
   Pointer* next = nullptr;
   std::int64_t place = 0;
-  bool isInUse = false;   ///< In a slot of its holder, rather than in the history.
-  bool wasBound = false;  ///< By a link, rather than written so. See Reattaching.h.
+  bool isInUse = false;  ///< It stands in a slot of its holder, rather than in the undo history.
+  /// It got its target through a stored link, rather than from a program. See Reattaching.h.
+  bool wasBound = false;
 };
 
 using PointerList = Sequence<Pointer, ByPlace>;
@@ -43,14 +45,14 @@ using ElementList = Sequence<Feature, ByPlace>;
 /// What one feature has of its own for one attribute. The key tells which kind of content it holds.
 class Slot {
  public:
-  /// These bits are stored in files.
+  /// What a slot says of its attribute. These bits are stored in files.
   enum State : std::uint8_t {
-    kHasValue = 1,  ///< Not used for owned attributes: their elements speak for themselves.
+    kHasValue = 1,  ///< Not used for owned attributes: these have a value when they have elements.
     kUnset = 2,     ///< Hides what would be inherited.
     kAdded = 4,
     kHasQuality = 8,
     kIsWatched = 16,  ///< The quality is KIVAttrOut.
-    kFrozen = 32,     ///< An owned attribute waits for its synchronization, and inherits nothing.
+    kFrozen = 32,     ///< An owned attribute inherits nothing until it is synchronized: see Plug.
     kDeclaration = kAdded | kHasQuality | kIsWatched
   };
 
@@ -59,14 +61,15 @@ class Slot {
   ~Slot();
   void Swap(Slot& other) noexcept;
 
-  /// T is double, std::int32_t or KIVUnicodeString, as the key says.
+  /// The values of a slot that neither points nor owns. T is double, std::int32_t or
+  /// KIVUnicodeString, as the key says.
   template <class T>
   std::span<const T> Plain() const {
     if (m_content == Content::Inline) return {std::launder(reinterpret_cast<const T*>(m_bytes)), 1};
     if (m_content == Content::None) return {};
     return {reinterpret_cast<const T*>(&Head() + 1), Head().count};
   }
-  /// Once, on a new slot.
+  /// Gives a new slot its values; call it once.
   template <class T>
   void Fill(std::span<const T> values) {
     if (values.empty()) return;

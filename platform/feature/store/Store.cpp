@@ -16,7 +16,8 @@ std::uint32_t Scramble(std::uint64_t bits) {  // SplitMix64
   return std::uint32_t((bits ^ (bits >> 27)) * 0x94D049BB133111EB >> 32);
 }
 
-/// Births differ from process to process. Seeded anew for each document.
+/// A random number for KIVFeatureId::birth. The generator is seeded anew for each document, and
+/// after a fork, so no two processes give the same ones.
 std::uint32_t NewBirth(bool isFirstOfDocument) {
   static std::uint64_t state = 0;
   [[maybe_unused]] static const int once = pthread_atfork(nullptr, nullptr, [] { state = 0; });
@@ -48,7 +49,8 @@ bool ShouldBeStored(const Feature& feature) {
   return !feature.isCopy || feature.anchors > 0 || HasOwnData(feature);
 }
 
-/// Records name only features that are stored, so those that name this one have changed with it.
+/// Call this when `feature` begins or ceases to be stored. Records name only stored features, so
+/// the next save writes the records anew that may name this one.
 void NoteUsersChanged(const Feature& feature) {
   const Store* const store = StoreOf(feature);
   const auto note = [store](Feature& user) {
@@ -74,7 +76,8 @@ void AppendUnnumberedCopies(const Feature& father, HeldList& list) {
   }
 }
 
-/// Sets `wasNumbered` where it holds, now that the feature has a number.
+/// Call this when the feature got a number: sets `wasNumbered` on it, on its references, and on the
+/// fathers of those that are copies.
 void NoteNumbered(Feature& feature) {
   for (Feature* level = &feature; level && !level->wasNumbered; level = level->reference) {
     level->wasNumbered = true;
@@ -82,7 +85,9 @@ void NoteNumbered(Feature& feature) {
   }
 }
 
-/// The feature may have a slot for that key already, when it was written while it was broken.
+/// The key by which the start-up of the feature declares the attribute `former`. Stays `former`
+/// when the feature has a slot for the declared key already: a program may have written that while
+/// the start-up was missing.
 const Key* Declared(const Feature& feature, const Key* former) {
   const Key& key = feature.type->KeyFor(former->name, former->kind, former->isList);
   return feature.FindSlot(key) ? former : &key;

@@ -22,7 +22,7 @@ struct Container {
 
   Store& store;
   KIVIContainer* component;
-  const KIVBaseUnknown* identity;  ///< Its GetImpl(0), for when it cannot be asked any more.
+  const KIVBaseUnknown* identity;  ///< The component's GetImpl(0), for when the component is gone.
   std::deque<Kind> kinds;
 };
 
@@ -36,7 +36,7 @@ struct Store {
   KIVFeatureHost* host;  ///< Null once it must not be called any more.
   KIVDocument* document = nullptr;
   bool isEnding = false;   ///< Close has begun.
-  bool isClosing = false;  ///< Its features are going: none may be made or bound any more.
+  bool isClosing = false;  ///< Its features are being purged: none may be made or bound any more.
 
   std::deque<Container> containers;
   MemberList members;  ///< Every feature that has a number, whether it is stored just now or not.
@@ -44,29 +44,32 @@ struct Store {
 
   bool keepsChanges = false;
   std::vector<std::uint32_t> changed;
-  int lastingCount = 0;  ///< Its saves, and the changes that a failed command does not take back.
+  /// Counts its saves, and the changes that a failed command does not take back.
+  int lastingCount = 0;
 
   std::unordered_map<KIVPointedDocument*, StandIns> standIns;
-  /// The entries under which its bound links are counted, and the stores that have one for it.
+  /// For each open document that this one links to: the host's entry for it. `users` are the stores
+  /// that have such an entry for this one.
   std::unordered_map<Store*, KIVPointedDocument*> entries;
   std::vector<Store*> users;
 
   bool isRecording = false;
-  std::vector<KIVFeatureStore*> joined;    ///< Those that it uses: see JoinHistory.
-  std::vector<KIVFeatureStore*> joinedTo;  ///< Those that use it.
-  int stepCount = 0;         ///< The steps of the history with a share here, the open one included.
-  int stakesInOpenStep = 0;  ///< Of KIVSpecStake.
-  std::uint64_t visit = 0;   ///< Marks it in the latest walk over stores.
+  std::vector<KIVFeatureStore*> joined;    ///< The documents that it uses: see JoinHistory.
+  std::vector<KIVFeatureStore*> joinedTo;  ///< The documents that use it.
+  int stepCount = 0;         ///< How many steps of the history concern it, the open one included.
+  int stakesInOpenStep = 0;  ///< The KIVSpecStake bits that it has in the open step.
+  std::uint64_t visit = 0;   ///< Set by StoreSet in History.cpp.
 };
 
-/// What concerns all documents. It empties itself as they close, in whatever order a session ends,
-/// so it is no session state.
+/// What the store knows across all documents. It is not kept in KIVSessionState: its entries go as
+/// documents close, in whatever order a session ends.
 struct World {
   static World& Get();
 
   std::unordered_map<const KIVBaseUnknown*, Container*> containers;  ///< By component.
   std::unordered_map<const KIVDocument*, Store*> stores;
-  std::vector<Store*> newStores;  ///< Their documents were still being made when we last looked.
+  /// Stores that are not yet in `stores`, for their documents were still being made.
+  std::vector<Store*> newStores;
   /// By serial: the features that may have a frozen attribute or a removed copy.
   std::map<std::uint64_t, Feature*> unsettled;
   /// The copies that search for their element after the next undo or redo, by serial. See
@@ -78,51 +81,56 @@ struct World {
   /// The identities of features that the user has cut: a paste may bring them back.
   std::multiset<KIVFeatureId> idsInClipboard;
   InstanceList flavored;  ///< The features whose flavor is not the default one.
-  /// Every feature that is out of date by itself is here, among some that were. By late type, so
-  /// that a question about products does not meet a hundred thousand links, and serial.
+  /// All features that are themselves marked as out of date or have a newer input, and some that no
+  /// longer do: KIVSpecListOutOfDate looks only at these. By late type, so that a question about
+  /// products does not visit a hundred thousand links; then by serial.
   std::unordered_map<const KIVMetaClass*, std::map<std::uint64_t, Feature*>> suspects;
   int featureInputCount = 0;
-  std::int32_t latestStampTakenBack = 0;  ///< By an undo or by a program, while documents are open.
+  /// The latest stamp that an undo or a program has replaced by an earlier one. NextStamp gives
+  /// only later ones.
+  std::int32_t latestStampTakenBack = 0;
 };
 
-/// Null for a start-up, a stand-in and a feature that is Gone.
+/// The store that the feature lies in. Null for a start-up, a stand-in and a feature that is Gone.
 inline Store* StoreOf(const Feature& feature) {
   return feature.container ? &feature.container->store : nullptr;
 }
 Store* StoreOf(const KIVDocument* document);
 Container* AsContainer(const KIVBaseUnknown* object);
 
-/// Every feature in memory, fathers before their copies.
+/// Every feature of the store in memory, fathers before their copies.
 HeldList AllFeaturesOf(const Store& store);
 
-/// Gives it a number, unless it has one; its fathers first.
+/// Gives the feature a number, unless it has one; first its fathers get theirs.
 void Number(Feature& feature);
-/// Gives the feature that identity. The feature of its document that has had this number so far
-/// gets the former number of `feature`, with that birth.
+/// Gives the feature that identity. If another feature of its document has that number, it gets the
+/// former number of `feature`, with `birthOfOther`.
 void ExchangeIds(Feature& feature, KIVFeatureId id, std::uint32_t birthOfOther);
 /// Enters a feature that has got its number into the lists of members, or takes it out.
 void Enlist(Feature& feature);
 void Unlist(Feature& feature);
 
-/// Gives it another start-up. Its values go to the attributes of the same name and kind.
+/// Gives the feature another start-up. Its values go to the attributes of the same name and kind.
 void Retype(Feature& feature, const StartUp& type);
 
-/// Its record must be written by the next save.
+/// The next save must write the record of the feature anew.
 void NoteChanged(Feature& feature);
-/// Decides anew whether it is stored, and counts what it points at accordingly.
+/// Decides anew whether the feature is stored, and counts its father, reference and pointers as
+/// used or not (CountUse).
 void Restate(Feature& feature);
 /// A stored holder has got (1) or lost (-1) a father, reference or pointer that leads to the
 /// target. This keeps copies of its own document stored, and tells the host of links to others.
 void CountUse(const Feature& holder, Feature* target, int change);
-/// Puts a pointer into use or out of it.
+/// Sets `isInUse` of a pointer, and counts its target as used or not.
 void SetInUse(Pointer& pointer, bool isInUse);
 void Retarget(Pointer& pointer, Feature* target);
-/// Changes the reference and keeps the lists of instances; what is below it is left to the caller.
+/// Changes the reference of the feature, and the lists of instances of both references. The caller
+/// sees to the copies below the feature.
 void SetReference(Feature& feature, Feature* reference);
-/// The list of its reference that the feature stands in.
+/// The list of instances in which its reference keeps the feature: `alive` or `others`.
 InstanceList& ListAmongInstances(const Feature& feature);
 
-/// The host's entry for another open document.
+/// The holder's entry for another open document, made when missing.
 KIVPointedDocument* EntryFor(Store& holder, Store& target);
 
 }  // namespace kiv_feature

@@ -10,7 +10,8 @@
 namespace kiv_feature {
 namespace {
 
-/// Marks the observers, through the class that answers for each, which may have more to mark.
+/// Marks the observers as out of date, through their own KIVISpecObject, since a late type may do
+/// more in SetUpToDate.
 void MarkAll(const std::vector<Feature*>& observers) {
   for (const Held& observer : HeldList(observers.begin(), observers.end())) {
     KIVISpecObject_var(observer)->SetUpToDate(0);
@@ -213,7 +214,7 @@ KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName) {
     for (auto entry = suspects.begin(); entry != suspects.end();) {
       Feature& feature = *entry->second;
       if (!feature.IsAlive()) {
-        ++entry;  // undo may bring it back as it is
+        ++entry;  // kept: an undo may bring the feature back, still out of date
       } else if (IsMarked(feature) || HasNewerInput(feature)) {
         if (filter.Accepts(feature)) outOfDate.push_back(&feature);
         ++entry;

@@ -18,7 +18,8 @@ bool HasNewerInput(const Feature& feature);
 /// takes that back, and answers whether it was noted.
 void Suspect(Feature& feature);
 bool ClearSuspicion(const Feature& feature);
-/// Its mark or its update stamp was written: by a change, its undo, or a load.
+/// Call this when the mark or the update stamp of the feature was written: by a change, its undo,
+/// or a load. It calls Suspect for the features that may be out of date now.
 void NoteUpdateState(Feature& feature, bool hasNewStamp);
 
 /// For `isFoundAgain`, see KIVSpecMarkAsFound.
@@ -26,7 +27,8 @@ void MarkOutOfDate(Feature& feature, bool isFoundAgain = false);
 void ClearMark(Feature& feature, bool isFoundAgain = false);
 /// Clears the mark, gives a new stamp and announces it.
 void FinishUpdate(Feature& feature);
-/// The input is out of date, or its attribute has been written.
+/// Marks the features that have this input, or this attribute as input, as out of date. Call it
+/// when the input went out of date, or when the attribute was written.
 void MarkObserversOf(Feature& input);
 void MarkObserversOf(Feature& holder, const Key& key);
 
@@ -34,7 +36,7 @@ void MarkObserversOf(Feature& holder, const Key& key);
 void AddDependency(Feature& observer, Feature& input, const Key* key);
 void RemoveDependency(Feature& observer, Feature& input, const Key* key);
 void DropDependencies(Feature& feature);
-/// The live ones, in the order of their making.
+/// The live features that have this input, in the order in which they were made.
 std::vector<Feature*> ObserversOf(const Feature& input, const Key* key);
 
 }  // namespace kiv_feature

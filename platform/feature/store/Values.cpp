@@ -9,7 +9,8 @@
 namespace kiv_feature {
 namespace {
 
-/// A value shows that there is an attribute, also while the feature that added it is out of reach.
+/// Whether the slot proves that its feature has the attribute. A value is proof enough, for the
+/// feature to which the attribute was added may not be loaded.
 bool ShowsAttribute(const Slot& slot) {
   return (slot.state & (Slot::kAdded | Slot::kHasValue)) || slot.Size() > 0;
 }
@@ -156,7 +157,8 @@ void ErasePlain(Feature& feature, const Key& key, int index) {
 
 Target TargetAt(Feature& feature, const Key& key, int index, int flavor) {
   if (flavor == DEFAULT_PRIORITY) flavor = feature.Flavor();
-  // Binding a stand-in may lead to a copy that sleeps; each try may change anything.
+  // Reach may first replace a stand-in by a Dormant copy, and then wake that. It may load
+  // documents, and so change anything: each try reads the pointer anew.
   for (int tries = 2;; --tries) {
     const Pointer* const pointer = PointerAt(Lookup(feature, key, flavor), index);
     if (!pointer) return {};
@@ -199,7 +201,8 @@ int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object) {
     return first ? list.IndexOf(*first) : -1;
   }
   int index = 0;
-  if (target && value.level == &feature) {  // only a stand-in must be asked where it leads
+  // Compares addresses, up to the first stand-in: that may stand for the object.
+  if (target && value.level == &feature) {
     for (; index < list.Size(); ++index) {
       const Feature* const entry = list.At(index).target;
       if (entry == target) return index;
@@ -208,7 +211,8 @@ int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object) {
   }
   for (; index < SizeOf(feature, key); ++index) {
     const Target entry = TargetAt(feature, key, index, IN_SESSION);
-    if (!target) ObjectOf(entry, false);  // Lets a stand-in learn what it stands for.
+    // Makes a stand-in note what it stands for, which LeadsTo compares.
+    if (!target) ObjectOf(entry, false);
     if (LeadsTo(entry.feature, *object.GetImpl())) return index;
   }
   return -1;

@@ -9,26 +9,29 @@
 
 namespace kiv_feature {
 
-/// For an attribute that is not declared for the whole type.
+/// Whether the feature has an attribute that its start-up does not declare: one that was added to
+/// it, or to a feature that it was made from.
 bool HasAddedAttribute(Feature& feature, const Key& key);
 inline bool HasAttribute(Feature& feature, const Key& key) {
   return feature.type->Declares(key) || HasAddedAttribute(feature, key);
 }
-/// Null when it lacks the attribute.
+/// The key of the attribute of that name; null when the feature lacks it.
 const Key* FindAttribute(Feature& feature, const KIVUnicodeString& name);
-/// The public ones: those of the catalog, then the added ones.
+/// The feature's public attributes: those of the catalog, then the added ones.
 std::vector<const Key*> AttributesOf(Feature& feature);
-/// The feature that answers for the attribute: an extension leaves to its base what it lacks. Null
-/// when there is none, and for a null object or key.
+/// The feature that has the attribute: `feature` itself or, when that is an extension without the
+/// attribute, its base. Null when neither has it, for a null key and for a feature that is not
+/// alive.
 inline Feature* HolderOf(Feature& feature, const Key* key) {
   if (!key || !feature.IsAlive()) return nullptr;
   if (HasAttribute(feature, *key)) return &feature;
   return feature.role == &ExtensionsKey() ? HolderOf(*feature.father, key) : nullptr;
 }
-/// The same for a name; gives the key as well.
+/// The feature that has the attribute of that name, as above, and its key.
 std::pair<Feature*, const Key*> HolderOf(Feature& feature, const KIVUnicodeString& name);
 
-/// Where the value of an attribute that does not own lies.
+/// The slot from which a feature reads an attribute, and the feature in its chain of references
+/// that has the slot. Not for owned attributes.
 struct Value {
   const Slot* slot = nullptr;  ///< Null: there is none.
   Feature* level = nullptr;    ///< Null for the catalog's default.
@@ -51,9 +54,9 @@ inline const Slot* OwnValue(const Feature& feature, const Key& key) {
   return slot && (slot->state & Slot::kHasValue) ? slot : nullptr;
 }
 
-/// The number of entries that count, whatever the kind.
+/// The number of entries that the feature shows in the attribute, whatever its kind.
 int SizeOf(Feature& feature, const Key& key);
-/// The same for one that Blanks do not cover.
+/// Part of SizeOf: counts when Blanks::Cover does not know that there are none.
 int CountEntries(Feature& feature, const Key& key);
 HRESULT Unset(Feature& feature, const Key& key);
 HRESULT Reset(Feature& feature, const Key& key);
@@ -61,7 +64,7 @@ void ResetAll(Feature& feature);
 
 // Plain values: T is double, std::int32_t or KIVUnicodeString, as the key says.
 
-/// Valid until the next write.
+/// The values that the feature shows, own or inherited. The span is valid until the next write.
 template <class T>
 std::span<const T> ReadPlain(Feature& feature, const Key& key) {
   const Slot* const slot = Lookup(feature, key).slot;
@@ -93,28 +96,31 @@ HRESULT WritePlainAt(Feature& feature, const Key& key, const T& value, int posit
   return S_OK;
 }
 
-/// The index must exist.
+/// Takes the entry at the index, which must exist, out of a list.
 void ErasePlain(Feature& feature, const Key& key, int index);
 
 // Pointers
 
-/// An entry as a feature sees it.
+/// One entry of a pointing attribute, as a feature sees it that may inherit the attribute.
 struct Target {
-  Feature* feature = nullptr;  ///< Re-aimed; a stand-in, or in any state; null for a null entry.
-  Store* store = nullptr;      ///< Of the feature that holds the entry.
+  /// Re-aimed. May be a stand-in or a removed feature; null for a null entry.
+  Feature* feature = nullptr;
+  Store* store = nullptr;  ///< Of the feature that holds the entry.
   int flavor = DEFAULT_PRIORITY;
 };
 
-/// Tries to bring the target within reach.
+/// The entry at the index. Loads the target as far as the flavor allows.
 Target TargetAt(Feature& feature, const Key& key, int index, int flavor = DEFAULT_PRIORITY);
-/// The live object behind it.
+/// The live object that the target is or, for a stand-in, stands for. With `asFeature`, only a
+/// feature.
 KIVBaseUnknown_var ObjectOf(const Target& target, bool asFeature);
 /// Whether a pointer leads to nothing, or to something that was deleted.
 bool IsDead(const Feature* target);
-/// -1 when absent.
+/// The index of the object among the entries; -1 when absent.
 int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object);
 
-/// All entries as it sees them, fit for the store `to`. Loads nothing.
+/// All entries of the attribute as the feature sees them, in the form in which a feature of the
+/// store `to` can hold them (Transfer). Loads nothing.
 std::vector<Feature*> TargetsFor(Feature& feature, const Key& key, Store& to);
 void WriteTargets(Feature& feature, const Key& key, std::span<Feature* const> targets);
 HRESULT SetTarget(Feature& feature, const Key& key, Feature* target, int position);

@@ -226,7 +226,8 @@ TEST_F(Attributes, ACloneTakesTheValuesOfItsCopiesAlong) {
   EXPECT_EQ(PlaceOf(same), 1);
   EXPECT_EQ(PlaceOf(same.At("children")), 3);
 
-  // Of each assembly that it is seen through, also where the part is not loaded.
+  // A clone takes along what each assembly above the part has stored for it, also while the part is
+  // not loaded.
   const Node plant = NewAssembly(lineDocument, "Plant"), site = NewAssembly(lineDocument, "Site");
   const Node line1 = plant.Add("children", line, "Line.1");
   site.Add("children", plant, "Plant.1");

@@ -104,7 +104,8 @@ TEST_F(Removal, EntersThroughLifeCycleWhileTheNeighboursAnswer) {
 TEST_F(Removal, LetsExtensionsFindTheNeighboursByName) {
   pump.Add("ports", StartUp("Port"), "other");
   const Node other = pump1.At("ports", 2);
-  (void)pump2.At("ports");  // is told when the copy in the first pump has gone already
+  // This copy in the second pump is told after that in the first pump has gone.
+  (void)pump2.At("ports");
   KIVSessionState<Journal>().asks = [&] {
     EXPECT_EQ(KIVSpecStructure::ElementOf(pump1.Get(), pump1.Key("ports"), "other"),
               other->GetImpl());
@@ -433,10 +434,11 @@ TEST_F(Histories, ARemovalFromAnInstanceIsBackAfterTheUndoOfWhatGaveItsPlaceAway
     pump1.At("ports")->remove(0);
     StartUp("Port")->Instanciate("elsewhere", ContainerOf(other));
   });
-  for (int round = 0; round < 2; ++round) {  // The second drops the first, which was undone.
+  // The second round drops the step of the first, which was undone.
+  for (int round = 0; round < 2; ++round) {
     Do([&] { EXPECT_OK(KIVSpecObjServices::PlugInstanceToReference(own, inlet)); });
     EXPECT_THAT(pump1.NamesIn("ports"), ElementsAre("inlet"));
-    other->EmptyUndo();  // Drops the removal.
+    other->EmptyUndo();  // Drops the step that removed the copy of `inlet`.
     ASSERT_OK(lineDocument->Undo());
     EXPECT_THAT(pump1.NamesIn("ports"), ElementsAre("own"));
   }
@@ -481,7 +483,8 @@ TEST_F(Histories, AnotherReferenceForAComponentThatHadLostItsOwnIsTakenBackExact
   EXPECT_EQ(KIVDumpDocument(lineDocument), before);
 }
 
-// The first places need no entries of their own; those of the very next step do.
+// The positions that new features get in the step that makes them need no entries in the history.
+// Those that they get in the next step do.
 TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
   KIVSetClock([] { return 1'800'000'000; });  // The document tells when it was changed last.
   Node made;

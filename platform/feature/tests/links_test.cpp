@@ -1,4 +1,5 @@
-// Features while the documents that they lean on come and go, and records that make no sense.
+// What features show while documents that they point into are unloaded and opened again, and how
+// records that make no sense are refused.
 
 #include <filesystem>
 
@@ -105,7 +106,8 @@ TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheU
 }
 
 TEST_F(Links, WhatWasSaidOfARemovedElementIsSavedAsLongAsThatCanComeBack) {
-  // So many that what is said lies in another block of the file than the line, which changes.
+  // So many that the place of the bolt lies in another block of the file than the line, which
+  // changes.
   for (int i = 0; i < 128; ++i) line.Add("places", StartUp("Place"), "place");
   line->SetDisplayName("");
   const std::string bare = KIVDumpDocument(lineDocument);
@@ -260,7 +262,8 @@ TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementA
 
 TEST_F(Links, APointerGoesOnToWhatTakesThePlaceOfItsTargetAndSoDoesTheWatch) {
   ASSERT_OK(line.Put("one", pump1.At("children", 2)));
-  const Node watching[] = {pump, pump2};  // from another document too
+  // One in the document of the bolt, one in another document.
+  const Node watching[] = {pump, pump2};
   for (const Node& each : watching) {
     ASSERT_OK(each.Put("one", bolt2));
     each->AddINObject(bolt2);

@@ -68,14 +68,15 @@ class Workshop {
     }
   }
 
-  /// Writes what is there.
+  /// Writes a text that is there already.
   void ChangeNothing() {
     const Node node = Pick(Below(kDocuments));
     if (!node) return;
     if (node.IsLocal("text") == S_OK) (void)node.SetText("text", node.Text("text").c_str());
   }
 
-  /// Looking makes copies, which must make no difference; half of the seeds never look.
+  /// The dumps of all documents and, for half of the seeds, what callers see of the features.
+  /// Reading that makes copies, which must make no difference to the rest.
   std::string Snapshot() const {
     std::string text;
     for (KIVDocument* document : documents) text += KIVDumpDocument(document);
@@ -92,7 +93,8 @@ class Workshop {
     return view;
   }
 
-  /// What the store keeps ready against what a search finds.
+  /// Compares the lists and counts that the store keeps with what a search through all features
+  /// finds.
   void Recount() const {
     for (KIVDocument* document : documents) RecountLinks(document);
     if (!m_looksOften) return;
@@ -121,7 +123,8 @@ class Workshop {
   void ExpectSameAfterReopening() {
     Settle();
     SaveAll();
-    for (KIVDocument* document : documents) document->EmptyUndo();  // it may keep what waits for it
+    // An undo may keep removed features in the file.
+    for (KIVDocument* document : documents) document->EmptyUndo();
     SaveAll();
     const std::string before = Snapshot() + View();
     KIVResetSession();
@@ -137,8 +140,9 @@ class Workshop {
   std::vector<KIVDocument*> documents;
 
  private:
-  /// What waits for a removal to be undone is seen nowhere, and may go at any load, with what lies
-  /// below it and what points at it.
+  /// Leaves out copies whose element was removed. They are only kept for an undo of that removal.
+  /// Nobody sees them, and any load may drop them, with what lies below them and what points at
+  /// them.
   static std::string WithoutWhatWaits(std::string document) {
     static const std::regex waiting(
         R"(\n  (#\d+) (?:[^\n]* copy of [^\n]* left-over|[^\n]* in null\b[^\n]*)(?:\n    [^\n]*)*)");
@@ -150,8 +154,8 @@ class Workshop {
     return std::regex_replace(document, std::regex("\ncontainer [^\n]*"), "");
   }
 
-  /// Neither does it matter that a link to a deleted feature of another document counts as a value
-  /// again after a load.
+  /// Leaves out pointers to deleted features of other documents: after a load, such a link counts
+  /// as a value again.
   static std::string WithoutLostTargets(const std::string& all) {
     std::string text;
     for (std::size_t from = 0, to = 0; from < all.size(); from = to) {
@@ -185,7 +189,8 @@ class Workshop {
     EXPECT_EQ(found, 1) << node.Path();
   }
 
-  /// The pointer is the holder's own, or has been re-aimed at every level on its way there.
+  /// Whether the holder points at the target through a pointer of its own, or one that was re-aimed
+  /// at every level on its way to the holder.
   static bool PointsItself(const Node& holder, const Node& target) {
     if (!holder || !target) return false;
     const auto reads = [&](const Node& node) {
@@ -229,7 +234,8 @@ class Workshop {
     EXPECT_EQ(counted, stored) << KIVDumpDocument(document);
   }
 
-  /// A load ends the wait of plugged instances, so it is ended before they are compared.
+  /// Synchronizes all features. A load does that for instances that were plugged to another
+  /// reference, so it must be done before documents are compared across a load.
   void Settle() const {
     for (int round = 0; round < 2; ++round) {
       for (int i = kDocuments - 1; i >= 0; --i) {
@@ -409,8 +415,7 @@ class Workshop {
     }
   }
 
-  /// An instance of another reference, or one that comes back from elsewhere, takes the place of a
-  /// component.
+  /// Replaces a component by an instance of another reference, or cuts it and pastes it again.
   void Exchange(int home) {
     std::vector<Node> components;
     for (const Node& member : MembersOf(documents[home])) {
@@ -595,7 +600,8 @@ TEST(RandomChanges, AreUndoneAndRedoneExactly) {
   });
 }
 
-// Nothing can be exact here, but the store must stay in one piece and save what it shows.
+// Without recorded steps, no exact state can be expected. But the store must stay sound, and save
+// what it shows.
 TEST(RandomChanges, OutsideTransactionsAndAcrossUnloadsLeaveTheStoreSound) {
   ForEachSeed(12, [](unsigned seed) {
     KIVApplication application("test");

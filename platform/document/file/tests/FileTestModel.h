@@ -61,7 +61,7 @@ inline std::string Everything(KIVDocument* document) {
   return KIVDumpDocument(document, KIVDumpDetail::Everything);
 }
 
-/// Runs SQL on a file, behind the back of its sum.
+/// Runs SQL on a file, and leaves the sum in it as it was.
 void RunSql(const KIVUnicodeString& path, const std::string& sql);
 
 /// For a child process: makes access rights count also when the tests are run by the superuser.

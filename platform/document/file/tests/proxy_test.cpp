@@ -12,7 +12,7 @@ class FileThingProxyFactory final : public KIVSpecProxyFactory {
 KIV_DEFINE_CLASS(FileThingProxyFactory, KIVBaseUnknown, KIVCodeExtension, "FILETHING")
 KIV_TIE(KIVIProxyFactory, FileThingProxyFactory)
 
-/// Minds only the name of its target.
+/// A proxy whose stamp depends only on the name of its target.
 class NameProxy final : public KIVSpecProxy {
   KIV_CLASS(NameProxy)
 

@@ -306,7 +306,8 @@ class SavedLine : public testing::Test {
   Feature FirstBoltOf(int pump) {
     return Product("Line").At("_Component", pump).At("_Component", 1);
   }
-  /// With the other documents in session, so that no copy waits for its element.
+  /// How many features of Line are stored. Loads the other documents first, so that each copy has
+  /// its element.
   int StoredInLine() {
     BagOf(FirstBoltOf(2));
     return RootOf(Document("Line"))->ListMembersHere("KIVISpecObject").Size();

@@ -48,7 +48,8 @@ int EditionIn(const KIVUnicodeString& path) {
   return edition;
 }
 
-/// What a child process that is going to be killed has told.
+/// What a child process tells before it is killed: the editions that it has begun to save, and
+/// saved.
 struct Progress {
   std::atomic<int> begun, saved;
 };
@@ -156,7 +157,7 @@ class SavedOnce : public testing::Test {
 
 TEST_F(SavedOnce, AFullDiskRefusesTheSaveAndTheNextOneCatchesUp) {
   const rlim_t size = fs::file_size(m_file);
-  // No room for anything; for part of the journal; for the journal but not for the file to grow.
+  // Room for nothing; for a part of the journal; for the journal, but not for the file to grow.
   for (const rlim_t room : {rlim_t{0}, size / 2, size + 8192}) {
     SCOPED_TRACE(room);
     const std::string original = m_folder.Read(kName);

@@ -18,7 +18,7 @@
 
 namespace {
 
-/// How a file server without locks answers whoever asks for one. 0: it has some.
+/// The error with which the disk refuses a lock; 0 when it has locks.
 int refusal = 0;
 
 int Control(int file, int command, void* argument) {
@@ -38,7 +38,7 @@ int Control(int file, int command, void* argument) {
 
 }  // namespace
 
-// These two take the place of those of the system, for the libraries too.
+// These two functions take the place of the system's, also for the libraries.
 
 extern "C" int fcntl(int file, int command, ...) {
   va_list arguments;
@@ -98,7 +98,8 @@ TEST_P(WithoutLocks, AnInterruptedSaveIsRolledBackInACopy) {
   EXPECT_TRUE(m_folder.Has("share/A.KIVProcess-journal"));
 }
 
-/// What the program writes there would end in it.
+/// A program without an error output still writes there. If a document file had that number, it
+/// would get the text.
 TEST(Surroundings, AFileNeverTakesTheNumberOfAClosedErrorOutput) {
   const TemporaryFolder folder;
   EXPECT_TRUE(InNewProcess([&] {
@@ -111,7 +112,7 @@ TEST(Surroundings, AFileNeverTakesTheNumberOfAClosedErrorOutput) {
 TEST(Surroundings, SqliteIsAskedWhetherItCanWorkOnThreads) {
   for (const bool isStarted : {false, true}) {
     EXPECT_TRUE(InNewProcess([&] {
-      // Refused after an earlier test of this process.
+      // SQLite refuses this when an earlier test of this process has used it.
       if (sqlite3_config(SQLITE_CONFIG_SINGLETHREAD) != SQLITE_OK) return;
       if (isStarted) sqlite3_initialize();
       EXPECT_EQ(KIVSqliteDatabase::CanWorkOnThreads(), !isStarted);
