@@ -133,8 +133,8 @@ void KIVConnectorEventDispatcher::RemoveAllConnections() {
   for (int i = 1; m_managers && i <= m_managers->Size(); ++i) (*m_managers)[i]->Clear();
 }
 
-// Called when the transaction is taken back. Drops the events that it has queued. Events from
-// before it are delivered at its end, which follows.
+// Called when a transaction is taken back. Drops the events that this transaction has queued.
+// Events that were queued before it are delivered when it ends, right after this call.
 void KIVConnectorEventDispatcher::TakeBack() {
   if (m_isWarningOfTransaction) m_warningNumber = 0;
   std::ranges::fill(m_counts, 0);

@@ -19,7 +19,8 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   KIVConnectorEventDispatcher();
   ~KIVConnectorEventDispatcher() override;
 
-  /// Queues an object; null is ignored. The notification may be null.
+  /// Queues an object that is to be told of an event. Ignores a null object; the notification may
+  /// be null.
   void AddConnection(KIVBaseUnknown* object, DispatchType type, KIVNotification* notification);
 
   /// Holds back the events of a type until the matching DispatchEvent, or the end of the
@@ -33,10 +34,11 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   /// The queues (borrowed); null before the first event.
   KIVListPtrKIVPrdListCxManager* GetListOfManager();
 
-  /// Takes the pending warning out; 0 when there is none.
+  /// Answers the number of the pending warning message, which then pends no more. 0 when there is
+  /// none.
   int GetWarningMessageNumber();
 
-  /// Ignored while another one is pending.
+  /// Makes a warning message pending. Does nothing while another one is pending.
   void SetWarningMessageNumber(int number);
 
   /// Drops all queued events, and ends what AddRef has begun.

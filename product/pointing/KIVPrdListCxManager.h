@@ -15,7 +15,7 @@ class KIVPrdListCxManager {
   explicit KIVPrdListCxManager(DispatchType type) : m_type(type) {}
   virtual ~KIVPrdListCxManager() = default;
 
-  /// Keeps a reference on both; the notification may be null.
+  /// Queues an object with its notification, which may be null. Keeps a reference on both.
   void Append(KIVBaseUnknown* object, KIVNotification* notification);
 
   /// Tells each queued object once, with the notification of its first entry. Objects that are
@@ -23,8 +23,8 @@ class KIVPrdListCxManager {
   /// A call from inside a delivery does nothing: the delivery goes on with all entries.
   void Dispatch();
 
-  /// Does the same as one part of a longer delivery. Leaves out the objects in `told`, and adds
-  /// those that it tells.
+  /// Dispatch as one part of a longer delivery: leaves out the objects in `told`, and adds to
+  /// `told` those that it tells.
   void Dispatch(Objects& told);
 
   void Clear();

@@ -29,7 +29,8 @@ class KIVPrdProxyConnector final : public KIVIConnector,
   HRESULT GetProxyObject(KIVIProxyObject*& proxy);
 
   // KIVIConnector
-  /// When the connector gives nothing, and the proxy is in step, the proxy answers in its place.
+  /// Asks the connector. When that gives nothing, the proxy answers, provided that it is up to date
+  /// with its target.
   KIVListValKIVBaseUnknown_var Evaluate(const char* interfaceName,
                                         KIVMathTransformation* context) override;
   KIVIConnectable_var GiveAssociatedConnectable() override;
@@ -40,14 +41,15 @@ class KIVPrdProxyConnector final : public KIVIConnector,
   KIVMathTransformation* GiveContext() override;
   KIVILinkableObject_var GiveReferenceObject() override;
 
-  // KIVISpecUpdate. Also out of date while the proxy cannot reach its target.
+  // KIVISpecUpdate. A proxy connector is also out of date while its proxy cannot reach the target.
   int Update(const KIVBaseUnknown_var& domain) override;
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override;
   void SetUpToDate(unsigned char) override {}
   int GetUpdateStamp() override;
   int IsInactive() override { return 0; }
 
-  // KIVIBuildPath, KIVIMove and KIVIProperty: E_FAIL, 0 or nothing where the connector lacks them.
+  // KIVIBuildPath, KIVIMove and KIVIProperty. These calls go to the connector. When it lacks the
+  // interface, they answer E_FAIL, 0 or nothing.
   HRESULT ExtractPathElement(const KIVPathElement* context, KIVPathElement** path) override;
   void Move(const KIVMathTransformation& transformation) override;
   KIVListValKIVBaseUnknown_var GetMovable() override;
@@ -72,7 +74,8 @@ class KIVPrdProxyConnector final : public KIVIConnector,
 
   /// Updates the proxy when its target has changed, unless the proxy's document may not be written.
   bool BringProxyInStep();
-  /// Whether the proxy was made for the connector's product, and that is not loaded for design.
+  /// Whether the proxy was made for the connector's product, and this product is not loaded for
+  /// design.
   bool StandsInForProduct();
 
   const KIVIConnector_var m_connector;

@@ -139,8 +139,8 @@ HRESULT KIVPrdProxyServices::RemoveAProxyInList(KIVISpecAttrAccess* owner, int p
   const bool isInherited = IsInherited(owner, key);
   const HRESULT result = ReleaseAProxy(owner, key, position);
   if (FAILED(result)) return result;
-  // An owner that shows the list of its reference has no use of these proxies counted. So it gets
-  // no list of its own with the remaining ones.
+  // When the owner only shows the list of its reference, the proxies do not count it as a user. So
+  // the owner gets no list of its own with the remaining proxies.
   return isInherited ? owner->Unset(key) : owner->RemoveElement(key, position);
 }
 

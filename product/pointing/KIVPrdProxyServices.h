@@ -28,7 +28,8 @@ class KIVPrdProxyServices {
                                    KIVIContainer_var container, KIVISpecAttrAccess_var owner,
                                    KIVISpecAttrKey* key, unsigned char list);
 
-  /// A null key stands for the standard attribute.
+  /// Stores a proxy in the attribute `key` of the owner. A null key stands for "_ToProxy" or, with
+  /// `list`, for "_ToProxies".
   static HRESULT StoreProxy(KIVISpecAttrAccess* owner, KIVILinkableObject_var proxy,
                             KIVISpecAttrKey* key, unsigned char list);
 
@@ -51,7 +52,8 @@ class KIVPrdProxyServices {
 
   // Proxy connectors (KIVPrdProxyServicesConnectors.cpp).
 
-  /// Unwrap a KIVPrdProxyConnector; they fail for any other connector.
+  /// Give the connector or the proxy that a KIVPrdProxyConnector holds. They fail for any other
+  /// connector.
   static HRESULT GetCtorFromProxyCtor(KIVIConnector* proxyConnector, KIVIConnector*& connector);
   static HRESULT GetProxyObjectFromCtor(KIVIConnector* proxyConnector, KIVIProxyObject*& proxy);
 
@@ -75,7 +77,7 @@ class KIVPrdProxyServices {
   static int CheckConsistencyOfProxyAndConnector(KIVISpecAttrAccess_var family,
                                                  KIVListValKIVBaseUnknown_var& stale);
 
-  /// Does the same check, and deactivates the proxies that do not match.
+  /// Calls CheckConsistencyOfProxyAndConnector, and deactivates the proxies that do not match.
   static int CheckAndCleanProxy(KIVISpecAttrAccess_var family);
 
   /// Before a replacement: the connector families that will need new proxies.
@@ -89,6 +91,6 @@ class KIVPrdProxyServices {
   /// Makes a family's missing proxy; S_FALSE when none is needed.
   static HRESULT ProxifyOnTheFly_ConnectorsFamily(KIVISpecAttrAccess* family, KIVIProduct* holder);
 
-  /// Does the same for all connections of a product.
+  /// Makes the missing proxies for all connections of a product.
   static HRESULT ProxifyOnTheFly_Product(KIVIProduct* product);
 };

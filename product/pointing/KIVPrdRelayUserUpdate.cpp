@@ -96,7 +96,7 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
   if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
   CheckState();
   if (GetListSynchro() || !KIVSessionState<UpdateTest>().isOn) return 1;
-  // after the next open, IsUpToDate finds the difference again
+  // the marks need not be saved: after the next open, IsUpToDate finds the difference again
   const KIVSpecUpkeepScope nothingToSave;
   if (!std::exchange(m_hasToldUsers, true)) KIVSpecMarkObservers(this);
   return 0;
@@ -142,8 +142,8 @@ void KIVPrdRelayUserUpdate::SetUpdTest() { KIVSessionState<UpdateTest>().isOn = 
 
 void KIVPrdRelayUserUpdate::UnsetUpdTest() { KIVSessionState<UpdateTest>().isOn = false; }
 
-/// Call it before the feature is updated itself. An update of the relay after that would put the
-/// feature out of date again.
+/// Updates the relay or, when that is an instance, its reference. Call it before the feature itself
+/// is updated: an update of the relay after that would put the feature out of date again.
 void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
   if (m_isAtRelay) return;  // the update of the relay has led back here
   const KIVScopedValue updating(m_isAtRelay, true);
@@ -256,8 +256,9 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
   if (m_watch == Watch::Complete && !isReplayed) return;
   ManageUpdate(AskDependencies());
   if (m_target != Target::Seen || !std::exchange(m_hasToldUsers, false)) return;
-  // The stamps differed or the target was lost, and now they are the same. After an undo, the
-  // feature is up to date again. Otherwise this may be another target with equal stamps.
+  // At an earlier question the stamps differed, or the target was lost. Now the stamps are equal.
+  // After an undo, that means that the feature is up to date again. Otherwise this may be another
+  // target that happens to have equal stamps, so the feature goes out of date.
   if (isReplayed || KIVSpecGetUndoRedoMode() != 0) return;
   const KIVSpecUpkeepScope nothingToSave;
   SetUpToDate(0);

@@ -20,12 +20,13 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   KIV_CLASS(KIVPrdRelayUserUpdate)
 
  public:
-  /// Also compares the stored stamps, unless the update test is off. When they differ, the objects
-  /// that use the feature are marked out of date, but not the feature itself. So it is up to date
-  /// again when an undo ends the difference.
+  /// Also false when the stored stamps differ from the present ones, unless UnsetUpdTest has
+  /// switched this comparison off. The objects that use the feature are then marked out of date,
+  /// but not the feature itself. So it is up to date again when an undo ends the difference.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
-  /// Makes the list, which the caller deletes.
+  /// Gives the modifiers as a new list, which the caller deletes, and the relay. `index` has no
+  /// use.
   virtual void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                             int& index) = 0;
 
@@ -47,13 +48,13 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// `product` is no product.
   virtual HRESULT GetRelayStamp(KIVBaseUnknown* product, int& stamp);
 
-  /// Also updates the relay's reference, and stores the present stamps while the target is there.
+  /// Updates the relay first. Afterwards stores the present stamps, while the target is there.
   int Update(const KIVBaseUnknown_var& domain = nullptr) override;
 
-  /// Starts watching, unless that is done.
+  /// Starts to watch the modifiers and the relay, unless the feature watches them already.
   void InitForUpdate();
 
-  /// Stops watching.
+  /// Stops watching the modifiers and the relay.
   void ResetForUpdate();
 
   /// Registers again with the watched products, which may have been closed and opened since. Does
@@ -64,14 +65,14 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// watches the products on the new path. When the stamps there are not the stored ones, it is out
   /// of date, and the objects that use it are marked.
   void WatchAgain();
-  /// Does the same for the copies of the feature, when its class derives from this one.
+  /// Calls WatchAgain for each copy of the feature, when its class derives from this one.
   static void LetCopiesWatchAgain(const KIVISpecObject_var& feature);
 
   /// Call it when the feature gets its first target. The target counts as up to date.
   void WatchFirst();
 
-  /// Watch again after a modifier became rigid or flexible. The first also puts the feature out of
-  /// date.
+  /// Call ReinitOnRigid when a modifier has become rigid, and ReinitOnSoft when one has become
+  /// flexible. Both watch the modifiers again. ReinitOnRigid also puts the feature out of date.
   void ReinitOnRigid();
   void ReinitOnSoft();
 

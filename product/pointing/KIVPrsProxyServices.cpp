@@ -22,7 +22,7 @@ KIVIContainer_var CreateProxyContainer(KIVDocument* document) {
   return container;
 }
 
-/// Adds to `count`.
+/// Adds to `count` how many proxies in the container `name` point into the document `pointed`.
 HRESULT CountProxyLinksInContainer(const KIVDocument* document, const KIVIDocId* pointed,
                                    const char* name, int& count) {
   const KIVIContainer_var container =

@@ -6,7 +6,8 @@
 #include "product/interfaces/KIVPrdTypes.h"
 
 struct PrdConnectorEvent {
-  /// Does nothing for an empty handle, nor for a user that has been removed meanwhile.
+  /// Calls the function of `user` for this kind of event. Does nothing for an empty handle, nor for
+  /// a user that has been removed meanwhile.
   void SendTo(const KIVICstChanged_var& user) const;
 
   PrdConnectorWarning kind;
@@ -15,11 +16,12 @@ struct PrdConnectorEvent {
   KIVNotification* notification = nullptr;
 };
 
-/// The active extension features that answer the interface, oldest first.
+/// The active extensions of the feature that answer the interface, oldest first.
 KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, const IID& iid);
 
 /// Whether a model event can mean that geometry has changed. True for a null notification.
 bool PrdConcernsGeometry(const KIVNotification* notification);
 
-/// False while the geometry only waits for its own update.
+/// Whether a model event can mean that geometry was computed anew. False while it only waits for
+/// its update.
 bool PrdHasNewResult(const KIVNotification* notification);

@@ -13,14 +13,15 @@ KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVISpecAttrAccess)
 class KIVISpecAttrKey;
 
-/// The owner; empty when there is none.
+/// The product that has the connector; empty when there is none.
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
 
-/// Whether the target was removed. False when it is only switched off or not loaded.
+/// Whether the target of the connector was removed. False when it is only switched off or not
+/// loaded.
 bool PrdHasLostTarget(const KIVIConnector_var& connector);
 
-/// Does the same for the connector at which an attribute points. The connector itself may be
-/// removed too.
+/// Whether the connector at which an attribute points, or the target of that connector, was
+/// removed.
 bool PrdHasLostTarget(const KIVISpecAttrAccess_var& holder, KIVISpecAttrKey* key, int position = 1);
 
 /// As PrdFindCommonAncestor, but a root counts as its own ancestor.
@@ -32,8 +33,9 @@ class PrdConnectorTarget {
  public:
   explicit PrdConnectorTarget(const KIVIConnector_var& connector);
 
-  /// Empty when the target has been removed. On an instance of a duplicated document, the connector
-  /// leads to the duplicate's object.
+  /// The connector of `product` to this target, made when there is none. Empty when the target has
+  /// been removed. On an instance of a duplicated document, the connector leads to the duplicate's
+  /// object.
   KIVIConnector_var ConnectTo(const KIVIProduct_var& product) const;
 
   /// The product that has the connector, also while it is switched off.
@@ -60,7 +62,7 @@ class PrdConnectorTarget {
 class PrdConnectorsOf {
  public:
   /// Own: only connectors that were made on this product, and not the copies that it shows of those
-  /// on its reference. A product that was cut has them again when it is pasted.
+  /// on its reference. A product that was cut has its own connectors again when it is pasted.
   enum class Kind { Own, Any };
   PrdConnectorsOf(const KIVIProduct_var& product, Kind kind);
 

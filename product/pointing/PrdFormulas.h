@@ -23,7 +23,7 @@ class PrdFormulasOver {
  private:
   struct Operand {
     PrdLasting<KIVISpecObject> relation;
-    int index = 0;  ///< Among its operands.
+    int index = 0;  ///< The position among the operands of the relation.
     /// From the part down to the component that has the parameter.
     std::vector<KIVUnicodeString> components;
     KIVUnicodeString name;

@@ -53,7 +53,7 @@ void Remember(PrdPointingList& keepers, const KIVBaseUnknown_var& keeper) {
 void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers, bool isOneOfMany) {
   const auto pointing = KIVIPrdInverseLink_var::Existing(product);
   if (!pointing) return;
-  // few of them are registered here, so the short lists are searched
+  // few of the keepers are registered at this product, so its short lists are searched
   if (isOneOfMany && keepers.size() > 100) {
     for (const auto& here : {PrdListPointing(product), PrdListWaiting(product)}) {
       for (const KIVBaseUnknown_var& object : here) {

@@ -88,8 +88,8 @@ class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
     m_touched.Append(object);
   }
 
-  /// Forgets the objects when the document is closed. A load adds restored objects too, and an
-  /// undo, which takes them out, may never come.
+  /// Forgets the objects when the document is closed. A load also adds objects, and perhaps no undo
+  /// follows that would take them out.
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) m_touched.RemoveAll();
     return KIVPrdReplayedPaths::ChangeComponentState(from, to, context);

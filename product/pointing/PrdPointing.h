@@ -39,7 +39,8 @@ void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object);
 /// objects that were there when it was made.
 void PrdFollowPathsAtReplayed(const KIVBaseUnknown* target);
 
-/// All objects with a path in the document, in any container, follow their paths. Not undoable.
+/// Each object in the document that has a path follows it, in any container. Records nothing for
+/// undo.
 void PrdFollowPathsIn(KIVDocument* document);
 /// Calls PrdFollowPath for each member of the container that also answers the interface `kind`.
 void PrdFollowMembers(const KIVIContainer_var& container, const char* kind = "KIVPathKeeperCalls");

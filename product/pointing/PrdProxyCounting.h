@@ -15,5 +15,6 @@ HRESULT AddRefAProxy(KIVIProxyObject* proxy);
 HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key,
                       const int& position);
 
-/// Does the same for the whole list. A bad entry is skipped, and the result is then E_FAIL.
+/// Gives up the use of all proxies in the owner's list. A bad entry is skipped, and the result is
+/// then E_FAIL.
 HRESULT ReleaseAllProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key);
