@@ -73,7 +73,7 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   void RemoveFromInstances(KIVBaseUnknown* pointing);
   void FinishTargetChange(KIVBaseUnknown* addressed);
 
-  PrdPointingList m_pointing;  // with their depths
+  PrdPointingList m_pointing;  // with the depths of their paths
   // The lower publication that has this one in its m_pointing. The path of this one may lead to
   // another publication by now.
   KIVPrdPublicationExt_var m_lower;

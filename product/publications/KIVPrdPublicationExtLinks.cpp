@@ -88,8 +88,8 @@ void KIVPrdPublicationExt::RemoveInverseLink(KIVBaseUnknown* pointing) {
   if (m_pointing.Remove(held)) RemoveFromInstances(held);
 }
 
-/// An object has stopped using this publication. Takes the instances of the object off the
-/// instances of the publication: each loses the first one that it lists.
+/// An object has stopped using this publication. So each instance of the publication takes one
+/// instance of the object off its list: the first that points at it.
 void KIVPrdPublicationExt::RemoveFromInstances(KIVBaseUnknown* pointing) {
   std::unordered_map<KIVBaseUnknown_var, std::size_t> rankOf;
   PrdForEachInstance(pointing, [&](const KIVBaseUnknown_var& instance) {
@@ -164,7 +164,7 @@ void KIVPrdPublicationExt::JoinPath() {
 void KIVPrdPublicationExt::LeaveTarget() {
   KIVPrdPublicationUpdate::Of(this)->ForgetTarget();
   m_places.Leave(GetImpl());
-  // The copies of this publication leave by themselves.
+  // The copies of this publication unregister by themselves.
   if (const auto lower = std::exchange(m_lower, nullptr)) lower->m_pointing.Remove(this);
   if (const PrdPublicName lower = PrdLowerNameOf(this)) StopWaiting(this, lower.publisher);
   const KIVBaseUnknown_var connector =

@@ -188,7 +188,8 @@ void KIVPrdPublicationUpdate::ForgetTarget() {
 
 // A published parameter
 
-/// Whether the parameter still exists. False after its document was unloaded.
+/// Whether the parameter that this publication listens to still exists. False after its document
+/// was unloaded.
 bool KIVPrdPublicationUpdate::IsFollowing() const { return m_followed && !m_followed->IsNull(); }
 
 void KIVPrdPublicationUpdate::Unsubscribe() {

@@ -55,7 +55,8 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
   // An undo or redo may have changed the parameter, but must not write its new stamp. So the next
   // call of GetModifiersHR compares the stamps.
   bool m_isToCompare = false;
-  // Publications of damaged files can point at each other in a ring. These two end the round there.
+  // Publications of damaged files can point at each other in a ring. These flags end a test or an
+  // update that comes back here.
   bool m_isTesting = false;
   bool m_isUpdating = false;
 };

@@ -75,7 +75,7 @@ KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
   return object->Answers<KIVICkeParm>() || object->Answers<KIVILinkableObject>() ? object : nullptr;
 }
 
-/// The path of steps from the publisher to such an object. Empty when there is none.
+/// The path of steps from the publisher to a parameter or geometry. Empty when there is none.
 KIVUnicodeString StepsTo(KIVBaseUnknown* object, const KIVIProduct_var& publisher) {
   KIVBaseUnknown* const element = TechnoElementOf(object);
   if (!element || !KIVPrdDevelFlags::PublishParameters()) return {};
@@ -100,7 +100,7 @@ KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, const KIVIProdu
   for (KIVISpecObject_var product = owner; product; product = product->GetReference()) {
     if (product->GetRootFather() == reference) return product;
   }
-  // The connector may belong to the reference of a component below `reference`. Then it is
+  // The connector may belong to the reference of a component below `reference`. Such a connector is
   // published as it is.
   const bool isReference = owner && SUCCEEDED(owner->IsReference());
   return isReference && PrdReferencesBelow(reference).contains(owner) ? owner : nullptr;

@@ -33,7 +33,7 @@ List* OrEmpty(List* list) {
   return list ? list : new List;
 }
 
-/// Rows count from 0.
+/// The elements of a list at the given rows, which count from 0.
 template <class List>
 List Pick(const List& list, const KIVRawCollint& rows) {
   List picked;
@@ -177,9 +177,9 @@ void KIVPrsPubImpacts::ReconnectOnly(const KIVRawCollint& selected) {
   }
   Reconnect(rows, m_newName, m_oldName);
   if (others.IsEmpty()) return;
-  // The user has not selected the objects in `others`, so they no longer use the publication. Their
-  // paths keep its former name, by which it would still be found. So Release unregisters them, and
-  // they wait for another publication of that name.
+  // The user does not want the objects in `others` to follow the rename. Their paths have the
+  // former name, by which the publication would still be found. So they are released, and wait for
+  // another publication of that name.
   if (!m_deltas) Reconnect(others, m_oldName, m_newName);
   Release(others);
   // Releasing an object also releases its copies. Copies that have a path of their own, and follow,

@@ -9,15 +9,15 @@ KIV_DECLARE(KIVNotification)
 KIV_DECLARE(KIVPrsPubImpacts)
 class KIVCommand;
 
-/// Asks the user which objects follow when a publication changes. The objects that the user does
-/// not select no longer use the publication. Make the dialog with `new`: it shows itself, takes the
-/// lists over and deletes itself after the answer. `publications` and `deltas` run parallel to
-/// `impacted`.
+/// The dialog that asks the user which objects keep using a publication that has changed. The
+/// objects that the user does not select no longer use it. Make the dialog with `new`: it shows
+/// itself, takes the lists over and deletes itself after the answer. `publications` and `deltas`
+/// run parallel to `impacted`.
 class KIVPrsPubImpacts : public KIVFrmDialog {
   KIV_CLASS(KIVPrsPubImpacts)
 
  public:
-  /// The publication was renamed.
+  /// For a publication that was renamed.
   KIVPrsPubImpacts(KIVIProduct* product, KIVListValKIVBaseUnknown_var* impacted,
                    const KIVUnicodeString& newName, const KIVUnicodeString& oldName,
                    KIVListValKIVBaseUnknown_var* publications);

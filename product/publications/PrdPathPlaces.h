@@ -35,7 +35,7 @@ class PrdPathPlaces {
     Register(object, reach.product, reach.depth);
   }
 
-  /// The object waits at a product for a component or a public name.
+  /// Enters the object among those that wait at a product for a component or a public name.
   void Wait(KIVBaseUnknown* object, const KIVIPrdTempoInverseLink_var& product);
   bool IsWaiting() const { return m_waitsAt != nullptr; }
 

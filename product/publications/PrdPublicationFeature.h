@@ -24,7 +24,8 @@ void PrdUnsetIfValued(const KIVISpecAttrAccess_var& feature, const KIVUnicodeStr
 
 // Names
 
-/// Not empty, not "..", none of "!:<>", no blank at the end.
+/// Whether a publication may have this name: not empty, not "..", none of "!:<>", no blank at the
+/// end.
 bool PrdIsPublicName(const KIVUnicodeString& name);
 
 KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication);
@@ -34,9 +35,9 @@ KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication);
 KIVBaseUnknown* PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name,
                                      int& position);
 
-/// The writes that add, rename and remove a publication. They keep PrdPublicationIndex up to date,
-/// so that the next search for a free name need not read the whole list. An added publication must
-/// be new, and in no list yet.
+/// These functions add, rename and remove a publication. They keep the index of
+/// PrdPublicationIndex.cpp up to date, so that the next search for a free name need not read the
+/// whole list. An added publication must be new, and in no list yet.
 void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
 HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication);
 void PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);

@@ -44,7 +44,7 @@ std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
   for (int position = attributes->GetListSize(key); position >= 1; --position) {
     const KIVISpecObject_var element = attributes->GetSpecObject(key, position);
     if (!element) continue;
-    // the product's own elements stand behind the copies
+    // the product's own elements stand behind the copies, so only copies are left
     if (!all && KIVSpecCopies::IsCopy(element)) break;
     byPosition.emplace(position, element);
   }
@@ -70,7 +70,7 @@ class Ancestry {
     }
   }
 
-  /// 0 for any other product.
+  /// The position of the product in this list; 0 when it is not in the list.
   int PositionOf(const KIVIProduct_var& product) const {
     const auto found = m_positions.find(product);
     return found == m_positions.end() ? 0 : found->second;
@@ -290,10 +290,9 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, List* objects, KIVR
 
 namespace {
 
-/// Undo record for renaming a component. While the component had its new name, an undo could
-/// restore paths that still have the old one. And another component could get the old name. This
-/// record makes both kinds of paths lead to the right component, so that they follow its next
-/// rename.
+/// Undo record for renaming a component. When an undo or redo renames it again, two kinds of paths
+/// are followed anew: those that have been led through the component since the rename, and those
+/// that broke off because nothing had the name that the component gets back.
 class NameReturn final : public KIVPrdModification {
  public:
   explicit NameReturn(const KIVIProduct_var& component)

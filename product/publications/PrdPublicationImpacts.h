@@ -2,9 +2,9 @@
 
 // Finds the objects whose paths lead through a product, and mends the paths after a change.
 //
-// The lists are parallel and made on demand: the pointing objects; the level of the product in each
-// one's path; the object among whose inverse links each was found, or the product at which it
-// waits for a name.
+// The functions append to parallel lists, which are made on demand. `objects`: the objects with
+// such a path. `deltas`: the level of the product in the path of each. `holders`: the object among
+// whose inverse links each was found, or the product at which it waits for a name.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -17,20 +17,21 @@ int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstan
 int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstances,
                                KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas);
 
-/// Does the search for a replacement. This also concerns objects that point directly at connectors.
+/// Searches before the product is replaced. This also concerns objects that point directly at
+/// connectors.
 int CheckImpactsOnReplace(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var*& objects);
 
-/// Does the search for one product and, with `allInstances`, for all its instances.
+/// Searches at the product itself and, with `allInstances`, at all its instances, but not below.
 void PrdAnalyseInstancePubImpacts(KIVIProduct_var& product, unsigned char allInstances, int level,
                                   KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                                   KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
 
-/// The search on one product alone.
+/// Searches at this product alone.
 void PrdAnalysePubImpacts(KIVIProduct_var& product, int level,
                           KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                           KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
 
-/// The search on everything below a product.
+/// Searches everything below the product.
 void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstances, int level,
                              KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                              KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
@@ -39,7 +40,7 @@ void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstance
 int GetImpactsForConnector(KIVISpecObject* connector, int level,
                            KIVListValKIVBaseUnknown_var*& objects);
 
-/// Writes the product's instance name into the paths.
+/// Writes the present instance name of the product into the paths of the `objects`.
 void ReconnectElementsAfterImpacts(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var* objects,
                                    KIVRawCollint* deltas, KIVListValKIVBaseUnknown_var* holders);
 
@@ -47,15 +48,16 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, KIVListValKIVBaseUn
 /// it, and writes the new name into them.
 HRESULT PrdRename(KIVIProduct_var product, const KIVUnicodeString& name);
 
-/// Writes a new public name into the paths. The new name comes first.
+/// Writes a new public name into the paths of the `objects`. The new name comes first.
 void ReconnectElementsAfterNameChange(KIVIProduct_var& product,
                                       KIVListValKIVBaseUnknown_var* objects,
                                       const KIVUnicodeString& newName,
                                       const KIVUnicodeString& oldName,
                                       KIVListValKIVBaseUnknown_var* holders);
 
-/// Renames a publication and leaves the mending to the caller; 1 when done. The old name comes
-/// first.
+/// Renames a publication, and appends the objects that point at it to the lists. Their paths have
+/// the old name until the caller passes the lists to ReconnectElementsAfterNameChange. 1 when the
+/// publication was renamed. The old name comes first.
 int RenamePubObject(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
                     const KIVUnicodeString& newName, KIVListValKIVBaseUnknown_var* objects,
                     KIVListValKIVBaseUnknown_var* holders);

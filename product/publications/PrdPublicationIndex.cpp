@@ -14,7 +14,8 @@ namespace {
 /// Up to this length a list is simply read through.
 constexpr int kShortList = 16;
 
-/// The changes of names and lists that every index has followed.
+/// The number of changes of names and lists that went through the functions of this source. Every
+/// index knows them.
 struct FollowedChanges {
   std::uint64_t count = 0;
 };
@@ -53,8 +54,8 @@ class KIVIPrdPublicationIndex : public virtual KIVBaseUnknown {
  public:
   virtual int Locate(const KIVUnicodeString& name) = 0;
 
-  /// A publication was renamed from `formerName` to `name`, or was removed when `name` is empty.
-  /// False when the index cannot follow, and has to read the list again.
+  /// Call it when a publication was renamed from `formerName` to `name`, or was removed; `name` is
+  /// empty then. False when the index cannot take the change over, and has to read the list again.
   virtual bool Follow(const KIVUnicodeString& formerName, const KIVUnicodeString& name) = 0;
 };
 
@@ -99,7 +100,8 @@ class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
     m_edits = CountEdits();
   }
 
-  /// First reads the entries that are new.
+  /// The position of the publication in the product's list, or 0. First reads the entries that are
+  /// new.
   int LookUp(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
     KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
     const int count = CountIn(this);

@@ -119,7 +119,8 @@ void AppendUsersOf(const KIVISpecObject_var& product, std::vector<KIVBaseUnknown
   }
 }
 
-/// Depth first; each object once.
+/// Appends to `users` those of the objects that answer the interface, and searches on among the
+/// objects that point at them. Depth first; each object once.
 void CollectUsers(const std::vector<KIVBaseUnknown_var>& objects, const char* interfaceName,
                   Seen& seen, List& users) {
   for (const KIVBaseUnknown_var& object : objects) {

@@ -17,8 +17,8 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, KIVListValKIVBaseUn
                              int recursive);
 void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive);
 
-/// Does the same for all publications of a container. A publication of a parameter also starts to
-/// listen to the parameter.
+/// Registers all publications of a container with the lower publications at which they point. A
+/// publication of a parameter also starts to listen to the parameter.
 void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 
 /// Calls `remove`, which removes the product. Afterwards, objects whose paths led to the product
@@ -63,8 +63,8 @@ KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object);
 void PrdGetInformation(const KIVBaseUnknown_var& object, KIVUnicodeString& type,
                        KIVUnicodeString& name, KIVUnicodeString& path);
 
-/// Does the same for many objects, as three new lists. These are not changed when there are no
-/// objects.
+/// Calls PrdGetInformation for each object, and answers the texts in three new lists. Without
+/// objects, the three arguments stay as they are.
 void PrdGetObjectInformations(KIVListValKIVBaseUnknown_var* objects,
                               KIVListValKIVUnicodeString*& types,
                               KIVListValKIVUnicodeString*& names,
@@ -86,7 +86,7 @@ KIVListValKIVBaseUnknown_var* PrdGiveInverseLinkObjects(KIVIConnector* connector
 /// publication.
 void PrdGiveCtxInputPath(KIVIPrdContextInput_var& input, KIVUnicodeString& path);
 
-/// The last element of that path.
+/// The public name at the end of the path that PrdGiveCtxInputPath gives; unchanged without a path.
 void PrdGiveCtxPublication(KIVIPrdContextInput_var& input, KIVUnicodeString& publicName);
 
 /// The target of an input has changed: redraws all that depends on the input.

@@ -25,7 +25,7 @@ using Elements = KIVSlabVector<KIVUnicodeString>;
 
 constexpr std::u16string_view kComponentStep = u"Components:";
 
-/// An empty element ends the path.
+/// Calls `visit` for each element of a path. An empty element ends the path.
 template <class Visit>
 void ForEachElement(const KIVUnicodeString& path, const Visit& visit) {
   std::u16string_view rest = path.View();
@@ -43,7 +43,8 @@ Elements Split(const KIVUnicodeString& path) {
   return elements;
 }
 
-/// The elements before the public name. Without any, the name is the whole text.
+/// Splits a path into the public name at its end and the elements before it, which are answered.
+/// Without any, the name is the whole text.
 Elements SplitOffName(const KIVUnicodeString& path, KIVUnicodeString& name) {
   Elements steps = Split(path);
   name = steps.size() > 1 ? steps.back() : path;

@@ -8,7 +8,7 @@ class KIVIConnector;
 class KIVIProxyObject;
 class KIVISpecObject;
 
-/// A publication without a target; null when the name is not allowed.
+/// Adds a publication without a target to the publisher. Null when the name is not allowed.
 KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUnicodeString& name);
 
 /// Finds what a public name stands for. 0: nothing. 1: `object` is the target. 2, with
@@ -34,7 +34,7 @@ HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUn
                                   KIVIPrdObjectPublisher* lower, const KIVUnicodeString& lowerName,
                                   KIVUnicodeString& path, int& depth);
 
-/// Tells the objects that were waiting for one of these publications.
+/// All objects that wait at the products of these publications look for their targets again.
 int WarnTemporaryPointingObjects(KIVListValKIVBaseUnknown_var& publications);
 
 /// The uppermost publications of a connector, up to `publisher`, as two parallel lists.
@@ -43,5 +43,5 @@ HRESULT FromConnectorToUpperPublications(KIVIConnector* connector,
                                          KIVListValKIVBaseUnknown_var*& publishers,
                                          KIVListValKIVUnicodeString*& names);
 
-/// While on, setting a published object does not refresh the tree of a part.
+/// Tells whether parts are to keep their trees as they are when a published object is set.
 void ActivatePubPCS(unsigned char on);

@@ -80,7 +80,8 @@ class PublicNameReturn final : public KIVPrdSmallRecord {
   const KIVBaseUnknown_var m_publication;
 };
 
-/// `addressed` is the publication or a copy of it.
+/// Gives the publication its new name. The data-management log names `addressed`, which is the
+/// publication or a copy of it.
 void WriteName(const KIVISpecObject_var& publication, const KIVUnicodeString& name,
                KIVBaseUnknown* addressed) {
   PrdRenameListed(publication, name);

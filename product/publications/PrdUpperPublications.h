@@ -19,7 +19,7 @@ int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name);
 HRESULT FromConnectorToPublications(KIVIConnector* connector, KIVISpecObject* product,
                                     KIVListValKIVBaseUnknown_var*& publications);
 
-/// Does the same for each product from that of the connector up to `top`.
+/// Calls FromConnectorToPublications for each product from that of the connector up to `top`.
 HRESULT FromConnectorToAllPublications(KIVIConnector* connector, KIVISpecObject* top,
                                        KIVListValKIVBaseUnknown_var*& publications);
 
@@ -27,7 +27,7 @@ HRESULT FromConnectorToAllPublications(KIVIConnector* connector, KIVISpecObject*
 HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObject* product,
                                       KIVListValKIVBaseUnknown_var*& publications);
 
-/// Does the same for each product up to `top`.
+/// Calls FromPublicationToPublications for each product from that of the publication up to `top`.
 HRESULT FromPublicationToAllPublications(KIVISpecObject* publication, KIVISpecObject* top,
                                          KIVListValKIVBaseUnknown_var*& publications);
 

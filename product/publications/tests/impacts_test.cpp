@@ -149,14 +149,14 @@ struct Impacts : PublishedLine {
                               KIVIAProduct_var(successor.Root()), 0, component.Out()));
   }
 
-  /// Every instance on the way.
+  /// Renames every instance on the way to the target.
   void RenameInstances() {
     application.Do(RenameInstance(ChildrenOf(pump.Root()).at(0), "Low"));
     application.Do(RenameInstance(ChildrenOf(unit.Root()).at(0), "Middle"));
     application.Do(RenameInstance(ChildrenOf(line.Root()).at(0), "High"));
   }
 
-  /// Every publication of the pump and of its component.
+  /// Renames every publication of the pump and of its component.
   void RenamePublications() {
     for (const KIVIProduct_var& product : {ChildrenOf(pump.Root()).at(0), pump.Root()}) {
       for (const KIVBaseUnknown_var& each : PrdListPublications(product)) {
@@ -263,7 +263,7 @@ TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
   rename(bolt, "N");
   EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "N");
 
-  // So it is when the publication was away meanwhile,
+  // The publication also follows a rename after it was removed and restored around a replacement.
   rename(screw, "N");
   application.Do([&] { Publisher(unit.Root())->Unpublish("Deep"); });
   application.Do([&] { ReplaceBolt(screw); });
@@ -273,7 +273,7 @@ TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
   rename(screw, "O");
   EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "O");
 
-  // and when another component comes first.
+  // It also does after its component was removed, and was added again behind another one.
   rename(bolt, "O");
   application.Do([&] { TestAssembly::Remove(ChildrenOf(pump.Root()).at(0)); });
   application.Do([&] { pump.Add(pump.Root(), "Nut"); });
@@ -615,7 +615,8 @@ TEST_F(Impacts, TheDialogDecidesWhoFollowsARename) {
   bolt.Undo();
   EXPECT_EQ(UsersOf(pump.Find("Bolt.1"), "Tip").Size(), 2);
 
-  // Here that is the row of a copy, which shares its path with the others.
+  // In the next dialogs the second row is a copy, which shares its path with the objects of other
+  // rows.
   KIVDialogScript::Answer("Warning", selectSecondRow);
   application.Do(Rename(bolt.Root(), "Head", "Cap"));
   application.Do(Rename(bolt.Root(), "Cap", "Dome"));

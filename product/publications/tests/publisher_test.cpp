@@ -719,7 +719,7 @@ TEST_F(Publishing, ALongListIsSearchedWithoutCopiesAndStaysRightThroughEditsAndU
   EXPECT_EQ(positionOf("Q"), 0);
   EXPECT_EQ(positionOf("P30", 7), 30);
 
-  // Names that come without a longer list are taken too.
+  // A name is also taken when it came by a redo or a rename, which add nothing to the list.
   pump.Redo();
   EXPECT_EQ(publisher->Publish("Q", nullptr), 0);
   publisher->RenamePublication("P20", "R");
