@@ -25,8 +25,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// but not the feature itself. So it is up to date again when an undo ends the difference.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
-  /// Gives the modifiers as a new list, which the caller deletes, and the relay. `index` has no
-  /// use.
+  /// Gives the modifiers as a new list, which the caller deletes, and the relay. Only inputs write
+  /// to `index`: see KIVPrdInputAdapter::GetModifiersOf.
   virtual void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                             int& index) = 0;
 

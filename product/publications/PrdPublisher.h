@@ -43,5 +43,5 @@ HRESULT FromConnectorToUpperPublications(KIVIConnector* connector,
                                          KIVListValKIVBaseUnknown_var*& publishers,
                                          KIVListValKIVUnicodeString*& names);
 
-/// Tells whether parts are to keep their trees as they are when a published object is set.
+/// While on, parts keep their trees as they are when a published object is set.
 void ActivatePubPCS(unsigned char on);
