@@ -79,7 +79,8 @@ class KIVEPrdContextualProduct final : public KIVIContextualProduct {
     if (SUCCEEDED(repository.Swap(context)) && former) former->Redraw();
   }
 
-  /// A repository without contextual inputs keeps its entry.
+  /// Moves all inputs to the repository `target`, and deletes the repositories that this empties.
+  /// One without contextual inputs stays as it is.
   void MergeContextRepositories(const std::vector<PrdContextRepository>& repositories,
                                 const PrdContextRepository& target) {
     for (const PrdContextRepository& repository : repositories) {

@@ -53,7 +53,7 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
       if (product) (context ? last : context) = product;
     }
     const KIVIPrdObjectPublisher_var publisher(last);
-    // The product would be designed in the context of one of its own instances.
+    // the context has to be an instance of the product that is designed in it
     if (!publisher || context->GetReferenceProduct() != reference) return E_FAIL;
     const PrdContextList contexts(reference);
     const int known = contexts.Find(context);

@@ -38,7 +38,8 @@
 
 namespace {
 
-/// A product cannot be designed against itself.
+/// Whether the connector is on another instance of the context's reference, or on the context
+/// itself. Such a connector is refused: a product cannot be designed against itself.
 bool IsOfSameReference(KIVIConnector* connector, KIVIProduct* context) {
   const KIVIProduct_var product(connector->GiveAssociatedConnectable());
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
@@ -290,8 +291,8 @@ bool KIVPrdCtxInput::HasProxy() {
 
 void KIVPrdCtxInput::FollowPath() {
   KIVPrdInputAdapter::FollowPath();
-  // Store the new form only while the user edits. An open, a change of mode and an undo must not
-  // change the document.
+  // Make the missing proxy only while the user edits. An open, a change of mode and an undo must
+  // not change the document.
   const bool canWrite = KIVSpecGetCurrentTransaction(this) && !KIVSpecUpkeepScope::IsOpen();
   KIVBaseUnknown_var target;
   const Form form = StoredForm();

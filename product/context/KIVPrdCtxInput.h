@@ -58,7 +58,8 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// another context, and the neighbour that FindIn has found there. A product that only has the
   /// same name as the neighbour is never used.
   void MoveTo(const KIVIProduct_var& context, const Neighbour& neighbour);
-  /// The former context was deleted, and `context` stands in its place. Null when nothing does.
+  /// Makes `context`, which stands in the place of the deleted one, the context of the input. Pass
+  /// null when nothing stands there.
   void ReplaceContext(KIVIProduct* context);
   /// The context was deleted. The input stores `link`, by which it finds the context should it come
   /// back.
@@ -66,7 +67,8 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// Drops the pointers into the context's document; a path stays, for a later context.
   void CutLoose();
 
-  /// A connector of the context's own reference is refused.
+  /// Store the target, as KIVPrdInputAdapter declares. They refuse a connector of the context's own
+  /// reference.
   HRESULT Valuate(KIVIProduct* context, KIVILinkableObject* object,
                   KIVIConnectable* connectable) override;
   HRESULT Valuate(KIVIProduct* context, KIVIConnector* connector) override;

@@ -74,7 +74,8 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
   HRESULT UnsetContext() override { return E_FAIL; }
   HRESULT InputCanSwap(KIVIProduct*) override { return S_OK; }
 
-  /// The repository has the new context already.
+  /// Call it when the repository has its new context. Registers the input with the target that its
+  /// path has from there.
   HRESULT SwapContext(KIVIProduct*) override {
     BeginChange();
     (void)Resolve();  // a path may lead to something only later

@@ -34,11 +34,10 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// sees it. E_FAIL unless that product and the context of the input have a common ancestor.
   virtual HRESULT SetObject(KIVILinkableObject* object, KIVIConnectable* connectable);
 
-  /// Watches the products on the path again. When the target is a connector, also tells the objects
-  /// that use the input that its geometry has changed.
+  /// Watches the target again. When that is a connector, acts as if its geometry had changed.
   virtual void RestoreUpdate();
 
-  /// Store the target, one form for each kind.
+  /// Store the target. There is a function for each kind of target.
   virtual HRESULT Valuate(KIVIProduct* context, KIVILinkableObject* object,
                           KIVIConnectable* connectable) = 0;
   virtual HRESULT Valuate(KIVIProduct* context, KIVIConnector* connector) = 0;
@@ -51,10 +50,10 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
 
   virtual HRESULT SetContext(KIVIProduct* context) = 0;
 
-  /// Succeeds when the input can follow to another context.
+  /// Succeeds when the input can use the same target from another context.
   virtual HRESULT InputCanSwap(KIVIProduct* context) = 0;
 
-  /// After a failure the input has its former context and target.
+  /// Gives the input another context. After a failure it has its former context and target.
   virtual HRESULT SwapContext(KIVIProduct* context) = 0;
 
   /// Unregisters from the target, and registers with the one that the stored path names now.
@@ -62,8 +61,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
-  /// For a target that is a publication. `publisher` gets a reference, and is not written when
-  /// there is none; `depth` may be null.
+  /// Gives the publisher and the public name of a target that is a publication. `publisher` gets a
+  /// reference, and is not written when there is none; `depth` may be null.
   HRESULT GetPublisher(KIVIPrdObjectPublisher** publisher, KIVUnicodeString& publicName,
                        int* depth);
 
@@ -93,7 +92,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// How the target was last reached.
   enum class Mode : short { Unresolved = -1, Direct = 0, Published = 1 };
 
-  /// The kind of change "context unset", which shares its number with a move.
+  /// Tells LogModif that the context was unset, which it logs as a removal. The number is also that
+  /// of a move.
   static constexpr KIVPDMModType kPdmContextUnset = PdmPosition;
 
   /// Asks the publisher when the input is registered with one. Otherwise resolves the stored
@@ -102,7 +102,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
 
   /// The context of the input; empty when there is none, or when it is not loaded.
   KIVIProduct_var Context();
-  /// Whether this is a plain input whose context links reference to reference.
+  /// Whether this is a plain input in a context of the type KIVPrdReferenceContext.
   bool IsReferenceLink();
   /// Registers the input with its target.
   HRESULT Resolve();

@@ -32,7 +32,7 @@ class PrdContextRepository {
   KIVIProduct_var Context() const;
   /// Sets the context, or removes it when `context` is null. The inputs are not told.
   HRESULT SetContext(KIVIProduct* context) const;
-  /// Of the context's document, loaded or not.
+  /// The identity of the context's document, which may be closed.
   KIVIDocId_var ContextDocument() const;
   bool IsContextClosed() const;
   KIVPrdLinkType LinkType() const;
@@ -50,7 +50,7 @@ class PrdContextRepository {
   HRESULT Add(KIVBaseUnknown* input) const;
   HRESULT Remove(KIVBaseUnknown* input) const;
 
-  /// The first refusal of an input, or S_OK.
+  /// Asks each input whether it can change to another context. Answers the first refusal, or S_OK.
   HRESULT CanSwap(KIVIProduct* context) const;
   /// Sets the context and lets the inputs follow, each as far as it can.
   HRESULT Swap(KIVIProduct* context) const;
@@ -68,7 +68,7 @@ class PrdContextList {
   explicit PrdContextList(KIVBaseUnknown* product) : m_product(product) {}
 
   int Size() const;
-  /// False outside the list.
+  /// The context at this index; empty outside the list.
   PrdContextRepository operator[](int index) const;
   /// All contexts that exist, in order. The answer stays valid while the list changes.
   std::vector<PrdContextRepository> All() const;

@@ -91,7 +91,8 @@ class PrdContextsAt {
   const std::vector<Context>& Contexts() const { return m_contexts; }
 
  private:
-  /// Empty for a product that is neither the component nor below it.
+  /// Where the product lies below the component. Empty for a product that is neither the component
+  /// nor below it.
   std::optional<Place> PlaceOf(const KIVIProduct_var& product) const;
   void NoteAwaiting(const KIVIProduct_var& product);
 
@@ -102,8 +103,8 @@ class PrdContextsAt {
   std::vector<std::pair<Place, PrdConnectorUsers>> m_users;
 };
 
-/// False for a product below a reference that has no component any more, since the last one was
-/// replaced.
+/// Whether the product lies in the root product of a document, or in a reference that has an
+/// instance. False after the last instance of that reference was replaced.
 bool PrdIsInUse(const KIVIProduct_var& product);
 
 /// The direct component of this instance name; empty when there is none.

@@ -199,7 +199,8 @@ bool LeadsTo(const PrdContextRepository& design, _SEQUENCE_octet place) {
   return equal;
 }
 
-/// For a paste into another assembly, which can only show neighbours that were pasted too.
+/// For a paste into another assembly, which can only show neighbours that were pasted too. Empty
+/// when it shows none.
 Standing FindStandingAmong(const PrdSuccessors& successors,
                            const std::vector<PrdNeighbour>& neighbours,
                            const KIVIProduct_var& successor) {

@@ -76,7 +76,7 @@ struct DesignedBracket : testing::Test {
     return input;
   }
 
-  /// One of Bracket.1 on Pump.1: on Face.2 when published, else on Face.1.
+  /// An input of Bracket.1 on Pump.1: on Face.2 when it is published, else on Face.1.
   Input Design(Form form) const {
     const Input input = Design(line.Find("Bracket.1"), line.Find("Pump.1"));
     if (form != Form::Published) Aim(input, form, "Pump.1", "Face.1");

@@ -62,14 +62,14 @@ struct Contexts : DesignedBracket {
     return input;
   }
 
-  /// One input on a publication, one on a face that is not published.
+  /// Makes an input on a publication, and one on a face that is not published.
   void DesignTwice(const KIVIProduct_var& context, const KIVIProduct_var& neighbour) const {
     Design(context, neighbour);
     const KIVPrdInputAdapter_var input(Design(context, neighbour));
     Must(input->SetObject(Face("Face.1").Get(), KIVIConnectable_var(neighbour).Get()));
   }
 
-  /// A third one points directly at a connector.
+  /// Calls DesignTwice, and makes a third input, which points directly at a connector.
   void DesignThrice(const KIVIProduct_var& context, const KIVIProduct_var& neighbour) const {
     DesignTwice(context, neighbour);
     Must(Design(context, neighbour)->SetObject(neighbour->AddConnector(Face("Face.3"), nullptr)));
@@ -288,8 +288,9 @@ TEST_F(Contexts, OfACopyAsNewAreItsOwnAndWhereItStands) {
   EXPECT_EQ(Dump(line.Find("Frame.1/Arm.1")), ofArm);
 }
 
-/// Two of the line in a plant. A part, a local one and one in a sub-assembly were designed there;
-/// the other assemblies have a namesake of their neighbour.
+/// A plant with two instances of the line. A part, a local product and one in a sub-assembly are
+/// designed in the line. The assemblies "Frame.1" and "Cell.1" contain a namesake of their
+/// neighbour.
 struct ContextsInAPlant : Contexts {
   void SetUp() override {
     Contexts::SetUp();
@@ -302,7 +303,7 @@ struct ContextsInAPlant : Contexts {
     for (const char* const assembly : {"Frame.1", "Cell.1"}) line.Add(line.Find(assembly), pump);
   }
 
-  /// What DesignThrice leaves.
+  /// The lines of Dump for a context in which DesignThrice has made the inputs.
   static std::string OnAll(const std::string& context, const std::string& neighbour) {
     return context + "\n  Face.2 of " + neighbour + "\n  Face.1 of " + neighbour +
            "\n  Face.3 of " + neighbour + "\n";
@@ -481,7 +482,8 @@ TEST_F(ContextsInAPlant, OfWhatWasCopiedOrCutKeepTheirNeighboursWhenAllIsReopene
     }
     for (int steps = isCut ? 0 : 2; steps > 0; --steps) line.Undo();
   }
-  // Or when their neighbour is away meanwhile.
+  // The designs also keep a neighbour that was cut, and is pasted back after the plant was opened
+  // again.
   KIVListValKIVBaseUnknown_var pasted;
   Must(KIVSpecClipboard::Cut({line.Find("Pump.1")}));
   plant.Reopen(folder);
@@ -537,7 +539,7 @@ TEST_F(Contexts, StayInAnAssemblyThatWasClosedBeforeThePasteInAnother) {
       other.Undo();
     }
   }
-  // So do those of what was cut and has come back.
+  // The contexts also stay when the parts were cut, but were pasted back before.
   KIVListValKIVBaseUnknown_var pasted;
   Must(KIVSpecClipboard::Cut({line.Find("Bracket.1"), line.Find("Pump.1")}));
   Must(KIVSpecClipboard::Paste(line.Root(), nullptr, pasted));
@@ -547,14 +549,14 @@ TEST_F(Contexts, StayInAnAssemblyThatWasClosedBeforeThePasteInAnother) {
   (void)TestAssembly::Open(path);
   EXPECT_EQ(Dump(), before);
   other.Undo();
-  // But they go with what was cut, also when only the assembly was saved.
+  // But contexts go along with parts that were cut, also when only the assembly was saved.
   Must(KIVSpecClipboard::Cut({line.Find("Bracket.1"), line.Find("Pump.1")}));
   line.Save(folder);
   CloseAllDocuments();
   (void)TestAssembly::Open(otherPath);
   Must(KIVSpecClipboard::Paste(other.Root(), nullptr, pasted));
   EXPECT_EQ(ContextOf(InputsOf(bracket.Root(), 1)[0]), "Other/Bracket.1");
-  // They stay there when it is pasted once more.
+  // They stay in the other assembly when the parts are pasted once more, in a third one.
   other.Save(folder);
   Must(KIVDocumentServices::Remove(other.Document(), /*force=*/1));
   const TestAssembly third("Third");

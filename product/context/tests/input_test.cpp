@@ -950,7 +950,7 @@ TEST_F(Proxies, OfAFamilyAreCheckedRemadeAndGivenBack) {
   }
   EXPECT_THAT(deactivated, testing::ElementsAre(false, true, false));
 
-  // What an instance of the family shows is held for the family alone.
+  // An instance shows the proxies of the family, but only the family uses them.
   const KIVISpecAttrAccess_var shown(
       KIVISpecObject_var(family)->Instanciate("Shown", line.Container()));
   EXPECT_EQ(KIVPrdProxyServices::RemoveAProxyInList(shown, 1), S_OK);

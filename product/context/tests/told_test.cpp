@@ -111,7 +111,7 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
     });
   }
 
-  /// As an application does after each open.
+  /// Lets the shape listen to the input, as an application does after each open.
   void Connect() {
     Shape()->AddINObject(Stored());
     if (!Stored()->IsUpToDate()) Shape()->SetUpToDate(0);
@@ -139,7 +139,7 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
   KIVISpecObject_var Stored() const { return InputsOf(bracket.Root(), 1).at(0); }
   KIVISpecObject_var Shape() const { return BoxOf(bracket); }
   KIVIProduct_var Neighbour() const { return Holder().Find(name); }
-  /// As the line shows it.
+  /// The neighbour as the line shows it.
   KIVIProduct_var NeighbourInLine() const {
     return line.Find((IsPublishedAbove() ? "Cell.1/" : "") + name);
   }
@@ -147,7 +147,7 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
 
   std::mt19937 random;
   std::string log;
-  bool hasChanged = false;  ///< And the shape has not been updated since.
+  bool hasChanged = false;  ///< The target has changed since the last update of the shape.
 
  private:
   bool IsPublishedAbove() const { return target >= On::LowerPublication; }
@@ -198,7 +198,8 @@ TEST_P(ToldShape, HearsOfANeighbourThatMovesInThisLineAlone) {
   }
 }
 
-/// Also when nobody had asked the input since the open, so that only a question found the change.
+/// With `wasAsked`, the shape listens to the input before the change. Without, nobody has asked the
+/// input since the open, and only the question after the change finds it.
 TEST_P(ToldShape, IsToldByAnInputThatIsUpToDateAgainAfterAnUndo) {
   const std::function<void()> changes[] = {[&] { Place(NeighbourInLine(), 3, 0, 0); },
                                            [&] { CutAndPaste(); }};
