@@ -15,8 +15,8 @@ class KIVEPrdVCtorsMngr final : public KIVPrdStep,
   KIV_CLASS(KIVEPrdVCtorsMngr)
 
  public:
-  /// Also changes the paths that end at the connector. When the new name leads nowhere, the
-  /// connector is removed instead, and the paths stay.
+  /// Renames a virtual connector, and changes the paths that end at it. When the new name leads
+  /// nowhere, the connector is removed instead, and the paths stay.
   HRESULT RenameVirtualConnector(KIVPrdVConnector* connector, const KIVUnicodeString& name);
 
   // KIVIPrdVConnectors
@@ -26,7 +26,7 @@ class KIVEPrdVCtorsMngr final : public KIVPrdStep,
   HRESULT RemoveVirtualConnectors() override;
   HRESULT ManageCBModifGeo(int mode) override;
 
-  // The step. All the rest of a path is one name.
+  // The "VirtualCtor" step. It takes the whole rest of a path as one name.
   HRESULT GetName(IUnknown* object, KIVWChar** name) override;
   HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) override;
   HRESULT GetObject(const KIVWChar* text, GUID iid, IUnknown** object) override {

@@ -45,7 +45,7 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   /// Forgets the result of the last check.
   void ResetGeoWasChecked(int unused);
 
-  /// False for null, a product and a discipline.
+  /// Whether the object is geometry. False for null, a product and a discipline.
   unsigned char IsPointedAGeometry(KIVILinkableObject* object);
 
   // KIVIPrdGeoSynchronize

@@ -11,7 +11,8 @@ KIV_DECLARE(KIVITechnoLinkable)
 /// receives its number of instance steps.
 class KIVPrdTechnoLinks {
  public:
-  /// To geometry of `target`: "CtorToProd:Product!Components:…!ProdToRep:…!RepToShape:…!…".
+  /// The path to geometry of `target`:
+  /// "CtorToProd:Product!Components:…!ProdToRep:…!RepToShape:…!…".
   static HRESULT Compute3DLinkString(KIVBaseUnknown* source, KIVIProduct* context,
                                      KIVIProduct* target, KIVUnicodeString& repName,
                                      KIVILinkableObject* pointed, KIVWChar** path, int& depth);
@@ -23,24 +24,24 @@ class KIVPrdTechnoLinks {
                                             KIVILinkableObject* pointed, KIVWChar** path,
                                             int& depth);
 
-  /// To a product: "CtorToProd:Product!Components:…!".
+  /// The path to a product: "CtorToProd:Product!Components:…!".
   static HRESULT ComputeProductString(KIVISpecObject* source, KIVIProduct* context,
                                       KIVIProduct* target, KIVWChar** path, int& depth);
 
-  /// To a publication: "CtorToProd:Product!Components:…!Publication:…!".
+  /// The path to a publication: "CtorToProd:Product!Components:…!Publication:…!".
   static HRESULT ComputeRelayLinkString(KIVBaseUnknown* source, KIVIProduct* context,
                                         KIVIPrdObjectPublisher* publisher,
                                         KIVUnicodeString& publicName, KIVWChar** path, int& depth);
 
-  /// To a product, in the virtual form that ends with "VirtualCtor:__".
+  /// The path to a product, in the virtual form that ends with "VirtualCtor:__".
   static HRESULT ComputeVirtualProductString(KIVISpecObject* source, KIVIProduct* context,
                                              KIVIProduct* target, KIVWChar** path, int& depth);
 
-  /// From a connector to geometry of its own product.
+  /// The path from a connector to geometry of its own product.
   static HRESULT ComputeConnectorString(KIVIConnector* connector, KIVILinkableObject* pointed,
                                         KIVWChar** path);
 
-  /// From a publisher to geometry or a parameter in its shape.
+  /// The path from a publisher to geometry or a parameter in its shape.
   static HRESULT ComputePublicationString(KIVBaseUnknown* published,
                                           KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 
@@ -48,7 +49,7 @@ class KIVPrdTechnoLinks {
   static HRESULT ComputePrdParameterPublication(KIVBaseUnknown* parameter,
                                                 KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 
-  /// The name of that parameter alone.
+  /// The name alone that ComputePrdParameterPublication writes for the parameter.
   static HRESULT ComputePrdParameterString(KIVBaseUnknown* parameter,
                                            KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 

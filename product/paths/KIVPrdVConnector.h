@@ -31,7 +31,7 @@ class KIVPrdVConnector final : public KIVIConnector,
   bool IsAlive() { return IsActiveInStructure(); }
 
   const KIVUnicodeString& GetName() const { return m_name; }
-  /// For the manager alone. Answers how the new name resolves.
+  /// Only KIVEPrdVCtorsMngr calls this. Fails when the path in the new name leads nowhere.
   HRESULT SetName(const KIVUnicodeString& name);
   /// The last target that was found, also after it was lost; may be empty.
   const KIVILinkableObject_var& GetTarget() const { return m_target; }

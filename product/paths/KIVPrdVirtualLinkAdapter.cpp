@@ -41,7 +41,8 @@ struct FirstStep {
   KIVUnicodeString protocol, name, rest;
 };
 
-/// -1 when the path does not end at a virtual connector.
+/// The position of the step "VirtualCtor", where the private part of a path starts. -1 when the
+/// path does not end at a virtual connector.
 int StartOfPrivatePart(const KIVUnicodeString& path) {
   return path.SearchSubString("VirtualCtor:");
 }
@@ -76,7 +77,7 @@ HRESULT ComputePath(const KIVISpecObject_var& link, KIVIProduct* relay,
   return result;
 }
 
-/// The steps begin with the product that the path starts from.
+/// How far the steps lead. They begin with the product that the path starts from.
 PrdPathReach ReachOf(const KIVTechnoSteps& steps) {
   PrdPathReach reach;
   for (const KIVIProduct_var product : steps) {

@@ -59,7 +59,7 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   /// The number of instance steps; -1 and E_FAIL without a path.
   HRESULT GetDepth(int& depth);
 
-  /// E_FAIL without a path.
+  /// Reads the path that the link stores. E_FAIL when there is none.
   HRESULT GetPointingAttributeValue(KIVISpecAttrKey* key, KIVUnicodeString& path);
 
   /// Stores the path, for the link's instances too, and resolves it.

@@ -8,9 +8,10 @@
 KIV_INTERFACE(KIVIPrdLinkRegistration, "")
 class KIVIPrdLinkRegistration : public virtual KIVBaseUnknown {
  public:
-  /// Leaves the former connector first, unless connector and path are the same as before.
+  /// Call it before the link is added to the inverse links of `connector`. Unregisters the link
+  /// from its former connector, unless connector and path are the same as before.
   virtual void MoveTo(const KIVIConnector_var& connector, const KIVUnicodeString& path) = 0;
-  /// Call it when the path ends before the connector; see PrdPathPlaces. `named` is the
+  /// Registers the link where its path ends before the connector; see PrdPathPlaces. `named` is the
   /// PrdReachOfNames of the path.
   virtual void MoveTo(const PrdPathReach& reach, const PrdPathReach& named) = 0;
   virtual void Leave() = 0;

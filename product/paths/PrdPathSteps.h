@@ -24,7 +24,7 @@ struct PrdInstanceSteps {
 /// and for an empty name.
 KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicodeString name);
 
-/// PrdPathMeantToday for a path of steps.
+/// Does what PrdPathMeantToday does, for a path of steps.
 KIVUnicodeString PrdStepsMeantToday(const KIVIProduct_var& from, KIVUnicodeString path,
                                     bool isStored = false);
 
@@ -43,7 +43,8 @@ HRESULT PrdInstancesBetween(const KIVIProduct_var& context, const KIVIProduct_va
 HRESULT PrdAppendStep(const KIVBaseUnknown* object, const GUID& iid,
                       KIVListPtrKIVITechnoLinkable& steps);
 
-/// Does the same for an object that the step `from` finds by its name.
+/// Asks the step `from` for the object of this name, and appends the object's step of the kind
+/// `iid`.
 HRESULT PrdAppendNamedStep(KIVITechnoLinkable* from, const KIVUnicodeString& name, const GUID& iid,
                            KIVListPtrKIVITechnoLinkable& steps);
 

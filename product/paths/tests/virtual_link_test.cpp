@@ -99,7 +99,7 @@ TEST_F(VirtualLink, OutlivesARenameOfTheRepresentationThatItDidNotSee) {
   };
   EXPECT_TRUE(changeAlone([](const auto& shapes) { Must(shapes->Rename("Default", "Solid")); }));
 
-  // After a removal it does not jump to another shape.
+  // When its shape was removed, the link does not jump to another one.
   EXPECT_FALSE(changeAlone([](const auto& shapes) {
     KIVILinkableObject_var other(TestPart("Skin").AddBox(1, 1, 1));
     Must(shapes->AddShape(other, "", "", "Skin", 1));
@@ -214,7 +214,7 @@ TEST_F(VirtualLink, StandsOnItsConnectorWhileThePartIsNotLoaded) {
   ASSERT_TRUE(face && !face->IsNull());
   EXPECT_EQ(face->GetName(), "Face.2");
 
-  // It watches the new face, not the one that was unloaded.
+  // The connector watches the new face, not the one that was unloaded.
   const KIVIPrdGeoSynchronize_var synchronization(connector);
   KIVPrsGeoSynchroState state = PrsGeoNotComputed;
   Must(synchronization->Synchronize(state));
