@@ -18,8 +18,8 @@ int StampOf(KIVIProduct* instance) {
   return static_cast<int>(KIVPrdServices::GetPartInstanceTS(instance).GetTimeInSeconds());
 }
 
-/// The publication in the reference of its product. Edits are made there, so the link follows that
-/// one.
+/// For a publication that an instance shows, answers the one in the reference. Edits are made
+/// there, so the link points at that one.
 KIVBaseUnknown_var OnReference(const KIVBaseUnknown_var& pointed) {
   const KIVIPrdPublication_var publication(pointed);
   const KIVIProduct_var product = PrdPublisherOf(publication);

@@ -54,7 +54,7 @@ class KIVEPrdLinkPrdPointing final : public KIVIPrdPointing {
     return KIVIVirtualLink_var(link)->SetVirtualConnector(connector, 0, nullptr, nullptr, nullptr);
   }
 
-  /// Takes the present stamps over, and leaves the target as it is.
+  /// Updates the link, so that it stores the present stamps. Leaves the target as it is.
   static HRESULT UpdateAlone(KIVEPLMPrdLink* link) {
     (void)link->SetPointingProperties(PrdPointingLeaveTarget, PrdPointingLeaveTarget);
     try {

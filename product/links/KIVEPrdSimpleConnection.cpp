@@ -57,7 +57,7 @@ class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLi
 
   HRESULT GetAllPrdLinks(KIVListValKIVBaseUnknown_var*& links) override { return Refuse(links); }
 
-  /// A family that does not exist yet is made.
+  /// The connector family of this role. It is made when it does not exist yet.
   HRESULT GetPrdLink(const KIVUnicodeString& role, KIVIPrdLink*& link) override {
     const KIVISpecAttrAccess_var attributes(this);
     const KIVIConnection_var connection(this);

@@ -32,7 +32,7 @@ bool IsSingleHolder(KIVBaseUnknown* value) { return value && value->IsAKindOf("P
 bool IsListHolder(KIVBaseUnknown* value) { return value && value->IsAKindOf("PRDCXLINKS"); }
 bool IsHolder(KIVBaseUnknown* value) { return IsSingleHolder(value) || IsListHolder(value); }
 
-/// Re-aims a pointing attribute on every instance of the feature.
+/// Brings a pointing attribute of every instance in step with that of the feature.
 void SynchronizeInstances(KIVISpecObject* feature, KIVISpecAttrKey* key, KIVISpecObject* owner,
                           int isWrite) {
   if (!owner) return;

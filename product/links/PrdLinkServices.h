@@ -24,7 +24,7 @@ class KIVPrsConnectServices {
 /// Whether the link reaches its target.
 bool IsLinkConnected(KIVIPrdLink_var link);
 
-/// Puts the link out of date with every product on its path.
+/// Clears all stamps that the link has stored. So it is out of date with every product on its path.
 void InvalidateModifierStamps(KIVIPrdLink_var link);
 
 /// Calls PrdFollowPath for each product link of a container, which registers it with its target.

@@ -91,7 +91,7 @@ struct AnyLink : testing::TestWithParam<std::string> {
     application.Do([&] { Must(KIVIAProduct_var(product)->SetName(name.c_str())); });
   }
 
-  /// Nothing here resolves the link before the rename: it must have kept its place by itself.
+  /// Nothing here resolves the link before the rename: it must still be registered from before.
   void ExpectItFollowsARenameOf(const std::string& name) {
     Rename(line.Find(name), name + "a");
     EXPECT_THAT(Path(), HasSubstr(":Product!Components:" + name + "a!Components:"));
