@@ -92,8 +92,9 @@ struct ShapesOutcome {
   std::optional<int> abort;  ///< The update of the reference ends at once, with this result.
 };
 
-// Takes a copy of the list, since updating a shape can change the inputs. When the setting
-// "UpdDepth" excludes shapes, a shape stays out of date, and so does the reference.
+// Updates the shapes of a product. Takes a copy of the list, since updating a shape can change the
+// inputs. When the setting "UpdDepth" excludes shapes, a shape stays out of date, and so does the
+// reference.
 ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVIProduct_var& product,
                            const KIVBaseUnknown_var& domain) {
   ShapesOutcome outcome;

@@ -25,7 +25,7 @@ KIVUnicodeString LowestWorkModeOf(const KIVIProduct_var& product) {
   return SUCCEEDED(KIVPrdWorkModeServices::MinimalWorkMode(mode, product)) ? mode : "";
 }
 
-/// Shapes that are not loaded do not count.
+/// Whether the shapes of the reference are up to date. Shapes that are not loaded do not count.
 bool IsMyShapeUpToDate(const KIVIProduct_var& reference) {
   if (!reference->IsAssociatedToShape(-1)) return true;
   const KIVUnicodeString mode = LowestWorkModeOf(reference);
@@ -121,7 +121,7 @@ bool KIVPrdLightUpdate::CheckReference(const KIVIProduct_var& reference) {
   return IsMyShapeUpToDate(reference) && areChildrenUpToDate && AreMyCstUpToDate(reference);
 }
 
-// Checks all children, also after one has failed.
+// Whether all components are up to date. Checks each of them, also after one has failed.
 bool KIVPrdLightUpdate::CheckChildrenUpdate(const KIVIProduct_var& reference) {
   bool areUpToDate = true;
   for (const KIVIProduct_var& child : PrdListChildren(reference)) areUpToDate &= CheckUpdate(child);

@@ -19,7 +19,8 @@ class KIVPrdLightUpdate {
   /// the cache counts as up to date.
   KIVPrdLightUpdate(References& locked, bool isForced) : m_locked(locked), m_isForced(isForced) {}
 
-  /// Whether the feature is up to date afterwards.
+  /// Gives light updates to the feature and to what lies below it, where that is enough. Answers
+  /// whether the feature is up to date afterwards.
   bool CheckUpdate(const KIVISpecObject_var& feature);
 
   /// The references that are out of date or have a component that is, unless they need a real

@@ -256,7 +256,8 @@ void KIVPrdUpdateListener::Watch(KIVFrmEditor* editor) {
               [this](auto...) { OnUIActiveObjectChangeCompleted(); });
 }
 
-// A product without components has no links to set or remove, which is no fault.
+// Removes the update links of the former product, and sets those of `product`. A product without
+// components has none, which is no fault.
 void KIVPrdUpdateListener::MoveUpdateLinksTo(const KIVIProduct_var& product) {
   if (product == m_uiActive) return;
   if (m_uiActive) (void)KIVPrdUpdateServices::RemoveUpdateLinks(m_uiActive);

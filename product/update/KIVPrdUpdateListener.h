@@ -29,7 +29,8 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   void PutCBOnProductEvents();
   void RemoveCBOnProductEvents();
 
-  /// Bracket an open by the data-management system, during which the listener sleeps.
+  /// Call them around an open by the data-management system. In between, the listener leaves
+  /// changes of structure alone.
   void SendBeginOpenYUFNotif();
   void SendEndOpenYUFNotif(KIVDocument* document);
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// The last one first.
+/// Visits the publications of a product, the last one first.
 template <class Visit>
 void ForEachPublication(const KIVIPrdObjectPublisher_var& publisher, Visit visit) {
   if (!publisher) return;

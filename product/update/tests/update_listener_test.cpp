@@ -394,7 +394,7 @@ TEST_F(Updating, TheSessionKnowsWhatIsOutOfDate) {
   pump.Undo();
   EXPECT_THAT(ListOutOfDate(), ElementsAre("Pump"));
 
-  // Without a mark: its input is updated after it.
+  // An instance without a mark is out of date too when its reference was updated after it.
   const KIVISpecObject_var instance = line.Find("Pump.1");
   IsUpToDate(instance);
   instance->SetUpToDate(1);
