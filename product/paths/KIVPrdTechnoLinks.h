@@ -49,7 +49,7 @@ class KIVPrdTechnoLinks {
   static HRESULT ComputePrdParameterPublication(KIVBaseUnknown* parameter,
                                                 KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 
-  /// The name alone that ComputePrdParameterPublication writes for the parameter.
+  /// Only the name by which ComputePrdParameterPublication calls the parameter, without a path.
   static HRESULT ComputePrdParameterString(KIVBaseUnknown* parameter,
                                            KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 

@@ -356,7 +356,7 @@ TEST_F(ContextsInAPlant, GoToAnotherAssemblyTogetherWithTheirNeighbours) {
   const std::string pairs[][2] = {{"Bracket.1", "Pump.1"}, {"Frame.1/Toe.1", "Frame.1/Pump.1"}};
   for (const auto& [design, neighbour] : pairs) {
     DesignThrice(line.Find(design), line.Find(neighbour));
-    DesignTwice(line.Find(design), line.Find("Pump.2"));  // which stays behind
+    DesignTwice(line.Find(design), line.Find("Pump.2"));  // "Pump.2" is not taken along
     for (const auto take : {KIVSpecClipboard::Copy, KIVSpecClipboard::Cut}) {
       KIVListValKIVBaseUnknown_var pasted;
       Must(take({line.Find(design), line.Find(neighbour)}));
@@ -495,7 +495,7 @@ TEST_F(ContextsInAPlant, OfWhatWasCopiedOrCutKeepTheirNeighboursWhenAllIsReopene
 
 TEST_F(Contexts, GoWithACutPartWhoseAssemblyIsSavedUnderAnotherNameAndClosed) {
   const TestAssembly other("Other");
-  other.Add(other.Root(), bracket);  // which stays open with it
+  other.Add(other.Root(), bracket);  // keeps the bracket open while the line is closed
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   other.Save(folder);
   line.Save(folder);
@@ -518,7 +518,7 @@ TEST_F(Contexts, StayInAnAssemblyThatWasClosedBeforeThePasteInAnother) {
   DesignThrice(line.Find("Bracket.1"), line.Find("Pump.1"));
   DesignThrice(line.Find("Cell.1/Bracket.1"), line.Find("Cell.1/Pump.1"));
   const std::string before = Dump();
-  other.Add(other.Root(), cell);  // which stays open with it
+  other.Add(other.Root(), cell);  // keeps the cell open while the line is closed
   other.Save(folder);
   line.Save(folder);
   const KIVUnicodeString path = line.Path(), otherPath = other.Path();
@@ -567,7 +567,7 @@ TEST_F(Contexts, StayInAnAssemblyThatWasClosedBeforeThePasteInAnother) {
 
 TEST_F(ContextsInAPlant, StayWithAPartInAClosedAssemblyThatMovesWithTheOneAroundIt) {
   const TestAssembly leg("Leg");
-  const TestPart shoe("Shoe");  // which was not designed there
+  const TestPart shoe("Shoe");  // has no context
   leg.Add(leg.Root(), bracket);
   leg.Add(leg.Root(), shoe);
   arm.Add(arm.Root(), leg);

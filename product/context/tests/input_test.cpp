@@ -238,7 +238,7 @@ TEST_P(InputOfAnyForm, IsUpToDateAgainWhenBothItsNeighbourAndItsContextAreBack) 
   application.Do([&] { line.Remove(line.Find("Pump.1")); });
   EXPECT_FALSE(KIVISpecObject_var(Stored())->IsUpToDate());
   application.Do([&] { line.Remove(line.Find("Bracket.1")); });
-  (void)KIVISpecObject_var(Stored())->IsUpToDate();  // asked meanwhile, it must not mark itself
+  (void)KIVISpecObject_var(Stored())->IsUpToDate();  // must not mark the input
   line.Undo();
   line.Undo();
   EXPECT_TRUE(KIVISpecObject_var(Stored())->IsUpToDate());
@@ -310,7 +310,7 @@ TEST_P(ShapeOnInput, HearsOfTheNextMoveOfItsOwnComponentThatWasCutAndPasted) {
 }
 
 TEST_P(ShapeOnInput, HearsThatThePlaceInWhichItWasDesignedHasGone) {
-  application.Do([&] { line.Add(line.Root(), bracket); });  // it goes on being used
+  application.Do([&] { line.Add(line.Root(), bracket); });  // keeps a second instance
   application.Do([&] { line.Remove(line.Find("Bracket.1")); });
   EXPECT_FALSE(shape->IsUpToDate());
   line.Undo();
@@ -382,7 +382,7 @@ TEST_P(InputOfAnyForm, IsOutOfDateWhenItsNeighbourHasGoneButNotWhileItIsOutOfRea
   line.Save(folder);
   const KIVUnicodeString linePath = line.Path(), cellPath = cell.Path();
   const std::string file = cellPath.ConvertToChar();
-  std::filesystem::remove(other.Path().ConvertToChar());  // which has nothing to do with it
+  std::filesystem::remove(other.Path().ConvertToChar());  // is on no path
   const auto isUpToDate = [&] {
     CloseAllDocuments();
     TestAssembly::Open(linePath);
@@ -547,7 +547,7 @@ TEST_F(PublishedInput, MissesNoMoveWhileOnlyThePartBehindItsPublicationIsSwitche
   application.Do([&] { input->Update(); });
   application.Do([&] { Must(KIVIPrdGhost_var(inner)->Deactivate()); });
   application.Do([&] { Place(component, 5, 0, 0); });
-  application.Do([&] { input->Update(); });  // to nothing that could be computed
+  application.Do([&] { input->Update(); });  // the target is out of reach
   application.Do([&] { Must(KIVIPrdGhost_var(inner)->Activate()); });
   EXPECT_FALSE(input->IsUpToDate());
   application.Do([&] { input->Update(); });
@@ -868,7 +868,7 @@ TEST_F(Proxies, OfInputsLiveExactlyAsLongAsSomebodyHoldsThem) {
       history.push_back(history.back());
       history.back()[which] = action < 12 ? int(face) : -1;
       application.Do([&] {
-        bracket.Root()->SetPartNumber(("Step " + std::to_string(step)).c_str());  // makes it one
+        bracket.Root()->SetPartNumber(("Step " + std::to_string(step)).c_str());  // a step of undo
         if (action < 12) {
           Aim(input, action % 2 ? Form::Virtual : Form::Direct, "Pump.1", faces[face]);
         } else if (action == 12) {

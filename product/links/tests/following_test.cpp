@@ -536,7 +536,7 @@ TEST_P(AnyLink, KeepsItsPlaceWhateverItIsAsked) {
   };
   std::string pointed = "Pump.2";
   for (const auto& ask : questions) {
-    (void)ask();  // another kind of target than the link has is refused
+    (void)ask();  // fails for another kind of target than the link has
     ExpectItFollowsARenameOf(pointed);
     pointed += "a";
   }

@@ -371,7 +371,7 @@ TEST_F(Publishing, APropertyOfAComponentGivesWayToThatOfItsSuccessor) {
   };
   const TestPart first("First"), second("Second");
   addMass(second.Root(), 20);
-  const TestAssembly empty("Empty");  // what is in it has a mass of its own
+  const TestAssembly empty("Empty");  // has no mass, but its component has
   empty.Add(empty.Root(), second);
   for (const bool isLocal : {false, true}) {
     SCOPED_TRACE(isLocal);
@@ -450,7 +450,7 @@ TEST_F(Publishing, OfAParameterThatIsAwayOnlyANewValueCounts) {
   application.Do([&] { user->Update(); });
 
   replaceBy(screw);
-  Must(bolt.length->Valuate(55));  // not undone with the rest
+  Must(bolt.length->Valuate(55));  // stays when the pump is undone
   application.Do([&] { user->Update(); });
   for (int step = 0; step < 2; ++step) pump.Undo();
   EXPECT_EQ(Published(pump.Root(), "Deep"), bolt.length);
@@ -496,9 +496,9 @@ TEST_F(Publishing, AParameterKeepsItsPublicationWhateverItsNewName) {
     EXPECT_EQ(KIVICkeParm_var(Published(ShownPump(), "Size"))->Value()->AsInteger(), 40);
     EXPECT_EQ(KIVICkeParm_var(Published(bolt.Root(), "Width"))->Value()->AsInteger(), 1);
   };
-  application.Do([&] { Must(KIVISpecObject_var(width)->SetName("a!b")); });  // in no path
+  application.Do([&] { Must(KIVISpecObject_var(width)->SetName("a!b")); });  // unfit for a path
   expectBoth();
-  application.Do([&] { Must(KIVISpecObject_var(width)->SetName("L")); });  // as the other's
+  application.Do([&] { Must(KIVISpecObject_var(width)->SetName("L")); });  // both have this name
   expectBoth();
   line.Reopen(folder);
   expectBoth();

@@ -211,7 +211,7 @@ TEST(ProductUpdate, APartThatWasChangedAloneIsOutOfDateInItsAssemblies) {
   nut.Save(folder);
   const KIVUnicodeString linePath = f.line.Path(), partPaths[] = {f.bolt.Path(), nut.Path()};
   CloseAllDocuments();
-  KIVStartOpen();  // both count as one open
+  KIVStartOpen();  // opening both parts counts as one open
   for (const KIVUnicodeString& path : partPaths) TestAssembly::Open(path);
   KIVEndOpen();
   const KIVISpecObject_var shape(KIVShapeServices::ListShapes(f.bolt.Document())[1]);
