@@ -39,7 +39,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     /// yet.
     KIVUnicodeString Rest() const;
     /// The document of `assembly` is closed, and the neighbour lies `levels` below it. Makes the
-    /// path end at the assembly, where the input waits.
+    /// path end at the assembly, where the input waits for the document.
     void WaitAt(const KIVIProduct_var& assembly, int levels);
     /// The name under which the neighbour publishes the object today; empty when it publishes none.
     KIVUnicodeString PublicName() const;

@@ -115,7 +115,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// Call it after each change of target. The first target counts as up to date; any other one puts
   /// the input out of date. Returns `resolved`, which tells whether the target can be reached.
   HRESULT FinishValuation(const KIVBaseUnknown_var& former, HRESULT resolved);
-  /// Unregisters from the target, or from the publisher at which the input waits.
+  /// Unregisters from the target, or from the publisher at which the input waits for a public name.
   HRESULT SoftReset();
 
   /// Registers with a publication (`initMode` 1) or leaves it. Registering or leaving twice is an

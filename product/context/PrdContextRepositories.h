@@ -52,7 +52,7 @@ class PrdContextRepository {
 
   /// Asks each input whether it can change to another context. Answers the first refusal, or S_OK.
   HRESULT CanSwap(KIVIProduct* context) const;
-  /// Sets the context and lets the inputs follow, each as far as it can.
+  /// Sets the context, and calls SwapContext for each input. An input that fails keeps its target.
   HRESULT Swap(KIVIProduct* context) const;
 
  private:

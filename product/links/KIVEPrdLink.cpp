@@ -49,7 +49,8 @@ bool Unwrap(const KIVBaseUnknown_var& published, KIVILinkableObject*& object,
   return object && product;
 }
 
-/// The uppermost publication of a connector of `product` that a link at `relay` can use.
+/// The uppermost publication of a connector of `product` that a link can use whose path starts at
+/// `relay`.
 bool FindPublication(KIVIConnector* connector, const KIVIProduct_var& relay,
                      const KIVIProduct_var& product, KIVIPrdObjectPublisher_var& publisher,
                      KIVUnicodeString& name) {
@@ -157,8 +158,8 @@ HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type,
   RecordLinkChange();
   m_type = type;
 
-  // The object was picked through an instance of the relay. The path leads to the object in the
-  // relay itself.
+  // The object was picked through an instance of the relay, the product at which the path starts.
+  // The path leads to the object in the relay itself.
   if (product == relay ||
       KIVPrdObjectServices::HeIsMyAncestor(product, KIVISpecObject_var(relay))) {
     pointAt(depth);

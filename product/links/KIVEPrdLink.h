@@ -38,8 +38,8 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   /// Runs `write`, which stores a path to a virtual connector, as an undoable change of target.
   HRESULT StoreVirtualPath(const std::function<HRESULT()>& write);
 
-  /// When the path of a virtual link ends before its connector, the link waits there, like a plain
-  /// link.
+  /// When the path of a virtual link ends before its connector, the link is registered where it
+  /// ends, like a plain link.
   void OnVirtualPathResolved(bool reached);
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;

@@ -20,7 +20,7 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   /// The geometry, with a reference; the default asks the connector. E_FAIL when there is none.
   virtual HRESULT RetrievePointedObject(KIVILinkableObject*& object);
 
-  /// The stamp at the cursor.
+  /// The stored stamp at which the cursor stands.
   virtual HRESULT GetStoredStamp(int& stamp) = 0;
   virtual HRESULT SetStoredStamp(int stamp) = 0;
 
@@ -56,9 +56,9 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   unsigned char GetGeometryAvailably() override;
 
  protected:
-  /// Does one of four things: answers the last result; stores the present stamp of the geometry;
-  /// compares the stored stamps with it; marks them all. Once there is a result, all but storing
-  /// only answer the result.
+  /// Does what `operation` says: answers the last result; stores the present stamp of the geometry;
+  /// compares the stored stamps with it; or marks them all as out of step. Once there is a result,
+  /// all but storing only answer the result.
   HRESULT SynchroGeo(KIVPrsSynchroOperation operation, KIVPrsGeoSynchroState& answer);
 
   /// Marks every stored stamp as out of step, except during an undo or redo.

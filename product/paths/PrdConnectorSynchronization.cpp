@@ -11,7 +11,7 @@
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
 
 /// Compares the stamps of the links that end at a virtual connector with that of the geometry. A
-/// link with another stamp is marked, and stores the new one in its next update.
+/// link with another stamp is put out of date, and stores the new one in its next update.
 class KIVEPrdVCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
   KIV_CLASS(KIVEPrdVCtorGeoSynchronize)
 

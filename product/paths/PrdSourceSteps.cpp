@@ -105,7 +105,7 @@ class KIVTechLinkCtorProdExt final : public KIVPrdSourceStep {
 KIV_DEFINE_CLASS(KIVTechLinkCtorProdExt, KIVPrdSourceStep, KIVCodeExtension, "CONNECTOR")
 KIV_TIE(KIVITechnoLinkableCtorToProd, KIVTechLinkCtorProdExt)
 
-/// A product link and a connector family start at their relay.
+/// A product link and a connector family start at the product that KIVIPrdLink::GetRelay answers.
 class KIVTechLinkLinkProdExt final : public KIVPrdSourceStep {
   KIV_CLASS(KIVTechLinkLinkProdExt)
 

@@ -34,7 +34,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   virtual HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
                                  KIVBaseUnknown_var& relay, int& index);
 
-  /// The stored stamps. With `create`, a missing attribute is added; E_FAIL when that fails.
+  /// The stamps that the last update has stored. With `create`, a missing attribute is added;
+  /// E_FAIL when that fails.
   virtual HRESULT GetStamps(KIVRawCollint& stamps, int create);
   virtual HRESULT SetStamps(const KIVRawCollint& stamps);
 

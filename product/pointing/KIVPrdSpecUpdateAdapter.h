@@ -6,8 +6,8 @@
 
 KIV_DECLARE(KIVPrdSpecUpdateAdapter)
 
-/// Base of the features whose update follows a pointer into the assembly: connector families,
-/// links, inputs and publications.
+/// Base of the features that point at something in an assembly and go out of date with it:
+/// connector families, links, inputs and publications.
 class KIVPrdSpecUpdateAdapter : public KIVSpecObjectExt, public KIVISpecUpdate {
   KIV_CLASS(KIVPrdSpecUpdateAdapter)
 

@@ -44,5 +44,6 @@ class PrdLaterPaths {
 /// The objects with these paths follow them again. Fast when no path has one of the names.
 void PrdFollowPathsThatMiss(const KIVListValKIVBaseUnknown_var& components);
 
-/// All objects that are registered at the product, or wait there, follow their paths again.
+/// All objects that are registered at the product, or wait there for a name, follow their paths
+/// again.
 void PrdFollowPathsAt(const KIVBaseUnknown* product);

@@ -115,8 +115,8 @@ std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_va
 /// An entry for `publication` in the data-management log, if any, of the document of `written`.
 void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KIVPDMModType type);
 
-/// Some objects point at a name that the product does not publish yet, and wait there. Makes them
-/// look for the name again, at this product and at its instances.
+/// Some objects point at a name that the product does not publish yet, and wait at the product for
+/// it. Makes them look for the name again, at this product and at its instances.
 void PrdWakeWaiting(const KIVISpecObject_var& product);
 
 /// Redraws the publication, its copies, and all publications that point at one of these.

@@ -21,8 +21,8 @@ void PrdInitPublicationLinks(const KIVIProduct_var& product, int recursive);
 /// publication of a parameter also starts to listen to the parameter.
 void PrdInitPublicationLinksLM(KIVIContainer_var& container);
 
-/// Calls `remove`, which removes the product. Afterwards, objects whose paths led to the product
-/// are registered at its father, and wait there.
+/// Calls `remove`, which removes the product. Afterwards, the objects whose paths led to the
+/// product are registered at its father, where their paths end now.
 void PrdBreakPathsAt(const KIVIProduct_var& product, const std::function<void()>& remove);
 
 /// A representation of the product was renamed. Writes the new name into all paths that lead

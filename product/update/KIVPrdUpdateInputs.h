@@ -46,7 +46,7 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   void StrongAddINObject(const KIVISpecObject_var& input, bool isUpToDate);
 
   KIVISpecObject_var m_reference;
-  /// The stamp of the reference when this product stopped following it.
+  /// The update stamp that the reference had when this product stopped going out of date with it.
   std::optional<int> m_lastSeenStamp;
   KIVListValKIVISpecObject_var m_shapes;
   bool m_isComplete = false;

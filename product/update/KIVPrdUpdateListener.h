@@ -20,7 +20,7 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   KIV_CLASS(KIVPrdUpdateListener)
 
  public:
-  /// Also follows the editors of the frame, when there is a frame.
+  /// Also listens to the editors of the frame, when there is a frame.
   KIVPrdUpdateListener();
 
   /// Start and stop listening to the root event dispatcher; the host application decides when.
