@@ -55,7 +55,7 @@ extern const KIVUnicodeString BomTitleTag;              ///< names of the frames
 extern const KIVUnicodeString BomRecapTitleTag;         ///< names of the recapitulation's columns
 extern const KIVUnicodeString BomFrameHeaderTag;        ///< opens a frame: title of the assembly
 extern const KIVUnicodeString BomFrameLineTag;          ///< component: one for each column
-extern const KIVUnicodeString BomFrameLineWithHrefTag;  ///< the same, with a frame of its own
+extern const KIVUnicodeString BomFrameLineWithHrefTag;  ///< the same for a component with a frame
 extern const KIVUnicodeString BomRecapHeaderTag;        ///< title, number of parts, total count
 extern const KIVUnicodeString BomRecapLineTag;          ///< part: one for each column
 extern const KIVUnicodeString BomEndTag;                ///< number of frames and recapitulations

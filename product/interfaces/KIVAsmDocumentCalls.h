@@ -7,7 +7,8 @@
 KIV_INTERFACE(KIVAsmDocumentCalls, "")
 class KIVAsmDocumentCalls : public virtual KIVBaseUnknown {
  public:
-  /// Whether the document's structure is synchronised.
+  /// Whether the instances in the document have been synchronized with their references
+  /// (KIVSpecSynchronization.h).
   virtual unsigned char GetStatus() = 0;
   virtual void SetStatus(unsigned char synchronised) = 0;
 

@@ -21,16 +21,16 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
 
   /// Whether the instance should go out of date with its reference. This is so when it is active
   /// and rigid, and its father is a reference or flexible. To find out whether the father is
-  /// flexible, this visits the father's components. So pass `isFatherSoft` when you ask for many of
-  /// them.
+  /// flexible, this visits the father's components. So pass `isFatherSoft` when you ask for many
+  /// components of one father.
   virtual bool NeedToFollowItsRef(std::optional<bool> isFatherSoft = {}) = 0;
 
   /// Finds the inputs again, after an instance became rigid or flexible or got another reference,
   /// and after a reference got other shapes.
   virtual void ReinitModelForIsUpToDate() = 0;
 
-  /// Does the same at the next test or update. Undo records call it, since they may run before all
-  /// data is back.
+  /// Makes the next test or update do the same as ReinitModelForIsUpToDate. Undo records call it,
+  /// since they may run before all data is back.
   virtual void ReinitAtNextTest() = 0;
 
   /// Drops all inputs. The next test or update finds them again.
@@ -39,16 +39,16 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// False while some inputs are still to be found.
   virtual bool IsComplete() const = 0;
 
-  /// The reference of an instance, whether the instance follows it or not. Empty while it is not
-  /// loaded.
+  /// The reference of an instance, whether or not the instance goes out of date with it. Empty
+  /// while it is not loaded.
   virtual const KIVISpecObject_var& Reference() const = 0;
 
-  /// Of a reference.
+  /// The shapes that are inputs of a reference.
   virtual const KIVListValKIVISpecObject_var& Shapes() const = 0;
 };
 
-// The same operations as functions, for any product. A product that was never tested or updated has
-// no inputs.
+// ReinitModelForIsUpToDate and ReinitAtNextTest as functions, for any product. They do nothing for
+// a product that was never tested or updated, since that has no inputs.
 
 inline void PrdFindUpdateInputsAgain(const KIVBaseUnknown* product) {
   if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) {

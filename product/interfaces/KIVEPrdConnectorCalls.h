@@ -14,7 +14,8 @@ class KIVEPrdConnectorCalls : public virtual KIVBaseUnknown {
   /// Switches events on or off. On an instance, this also switches the reference connector.
   virtual HRESULT SwitchDispatchEvent(unsigned char on) = 0;
 
-  /// KIVPrdServices::GiveReferenceObject sets this to 0 during its call.
+  /// With 1, KIVIConnector::GiveReferenceObject hides geometry that lies outside the connector's
+  /// own product. KIVPrdServices::GiveReferenceObject sets 0 during its call.
   virtual void SetNoRestrictionFlag(unsigned char value) = 0;
 
   /// The same as KIVIConnector::GiveReferenceObject, but also while the product is switched off.

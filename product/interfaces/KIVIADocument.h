@@ -2,6 +2,6 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Marks a document.
+/// Tells documents from other objects; it has no operations.
 KIV_INTERFACE(KIVIADocument, "")
 class KIVIADocument : public virtual KIVBaseUnknown {};

@@ -31,7 +31,8 @@ class KIVIAProducts : public virtual KIVBaseUnknown {
 
   /// Replaces `old` (`allInstances` 0) or every instance of its reference in this structure (-1).
   /// The new instance keeps the old name, unless the environment variable "ChangeNameOnReplace" is
-  /// "1". The new reference may have the part number of the old one when no instance of that stays.
+  /// "1". The new reference may have the part number of the old one if no instance of the old one
+  /// stays.
   virtual HRESULT ReplaceProduct(KIVIAProduct* old, KIVIAProduct* reference, short allInstances,
                                  KIVIAProduct*& component) = 0;
 

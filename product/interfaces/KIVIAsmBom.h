@@ -10,11 +10,11 @@
 KIV_INTERFACE(KIVIAsmBom, "")
 class KIVIAsmBom : public virtual KIVBaseUnknown {
  public:
-  /// BomConverted, or BomNotComputed before ComputeBom.
+  /// Converts the bill to lines of text. BomConverted, or BomNotComputed before ComputeBom.
   virtual int ConvertToTxt() = 0;
   virtual int ConvertToHtml() = 0;
 
-  /// Holds for the next PrintBom only. After that, PrintBom writes lines of text again.
+  /// Makes the next PrintBom write a spreadsheet. Later ones write lines of text again.
   virtual int ConvertToXls() = 0;
 
   /// Lists the products of `selection`, or this product when it is null. BomComputed, or

@@ -23,7 +23,7 @@ class KIVIBlockMovable : public virtual KIVBaseUnknown {
   virtual unsigned char IsSoft() = 0;
 
   /// Makes the product flexible, and its fathers with it. Undoable. When `constrained` is not null,
-  /// the constraints on the components are told.
+  /// the constraints on the components hear of it through KIVICstChanged::OnSoftState.
   virtual void MakeSoftAssembly(KIVIProduct* constrained) = 0;
 
   /// Drops the own positions of everything below the product, but not those of a reference's own

@@ -11,7 +11,7 @@ KIV_INTERFACE(KIVICollectionAlias, "")
 class KIVICollectionAlias : public virtual KIVBaseUnknown {
  public:
   /// The name server, with a reference. It is made at the first call; `built` tells whether this
-  /// was so now.
+  /// call has made it.
   virtual HRESULT GetNameServer(KIVINameServer*& server, unsigned char& built) = 0;
 
   virtual HRESULT GetNameServer(KIVINameServer*& server) = 0;

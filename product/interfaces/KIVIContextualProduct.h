@@ -21,7 +21,8 @@ class KIVIContextualProduct : public virtual KIVBaseUnknown {
   /// Appends the inputs to the list, which is made when null.
   virtual HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) = 0;
 
-  /// Succeeds when all inputs of the ordinary contexts can follow to `context`.
+  /// Succeeds when `context` can take the place of all ordinary contexts: each of their inputs must
+  /// find its target from there.
   virtual HRESULT CanSwapAllContexts(KIVIProduct* context) = 0;
 
   /// Moves all inputs to this context. S_FALSE when it was a context already, and the others were

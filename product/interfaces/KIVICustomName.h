@@ -2,7 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// A site's own way to split file paths. Answered by an extension of KIVPrdQOZFNXUserExit.
+/// Splits file paths in a way that a company chooses for itself. Answered by an extension of
+/// KIVPrdQOZFNXUserExit.
 KIV_INTERFACE(KIVICustomName, "")
 class KIVICustomName : public virtual KIVBaseUnknown {
  public:

@@ -2,8 +2,9 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The objects that point at a virtual connector, each with the stamp of the geometry that it has
-/// seen last. Indexes count from 1; an unknown index or object gives E_FAIL.
+/// The objects that point at a virtual connector, each with the time stamp that the connector's
+/// geometry had when the object was last updated. Indexes count from 1; an unknown index or object
+/// gives E_FAIL.
 KIV_INTERFACE(KIVIDatedInverseLinks, "{44C483AA-45E8-4925-B690-9C5FDD3F8C48}")
 class KIVIDatedInverseLinks : public virtual KIVBaseUnknown {
  public:

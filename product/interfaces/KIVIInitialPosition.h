@@ -7,16 +7,16 @@
 KIV_INTERFACE(KIVIInitialPosition, "")
 class KIVIInitialPosition : public virtual KIVBaseUnknown {
  public:
-  /// E_FAIL when a position is stored: the first one stays.
+  /// Stores the position. E_FAIL when there is one already, which stays.
   virtual HRESULT Store(double* coefficients12) = 0;
 
-  /// E_FAIL, and the output untouched, when none is stored.
+  /// The stored position. E_FAIL, and the output untouched, when there is none.
   virtual HRESULT Retrieve(double* coefficients12) = 0;
 
   /// 1 while a position is stored.
   virtual HRESULT HasMoved(int& moved) = 0;
 
-  /// E_FAIL when no position is stored.
+  /// Forgets the stored position. E_FAIL when there is none.
   virtual HRESULT Delete() = 0;
 
   /// Always E_FAIL.

@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Follows a long addition of components.
+/// Shows the progress while many components are added.
 KIV_INTERFACE(KIVIManageProgressBar, "{30013963-5110-11D6-BE90-000347C7F85F}")
 class KIVIManageProgressBar : public virtual KIVBaseUnknown {
  public:

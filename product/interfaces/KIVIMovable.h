@@ -9,12 +9,12 @@
 KIV_INTERFACE(KIVIMovable, "")
 class KIVIMovable : public virtual KIVBaseUnknown {
  public:
-  /// The identity for a product that was never placed.
+  /// The position; the identity for a product that was never placed.
   virtual KIVMathTransformation GetPosition(const KIVIMovable_var& relativeTo,
                                             const KIVRepMode& mode = KIVRep3D,
                                             unsigned char flag = 1) = 0;
 
-  /// In the axes of the root.
+  /// The position in the axes of the root product.
   virtual HRESULT GetAbsPosition(KIVMathTransformation& position) = 0;
 
   /// Gives this very product a position of its own. Undoable. A matrix that is no isometry is

@@ -10,8 +10,9 @@ class KIVINameServerAccess : public virtual KIVBaseUnknown {
   virtual HRESULT GetPartNumberCollection(KIVICollectionAlias*& collection) = 0;
   virtual HRESULT GetPartNumberServer(KIVINameServer*& server) = 0;
 
-  /// These two always fail. A reference has no father, and an instance does not answer them. The
-  /// names of a reference's components are in its own KIVICollectionAlias.
+  /// GetInstanceNameCollection and GetInstanceNameServer always fail: a reference has no father,
+  /// and an instance does not answer this interface. The names of a reference's components are in
+  /// its own KIVICollectionAlias.
   virtual HRESULT GetInstanceNameCollection(KIVICollectionAlias*& collection) = 0;
   virtual HRESULT GetInstanceNameServer(KIVINameServer*& server) = 0;
 };

@@ -25,7 +25,8 @@ class KIVIPSCoordinateSystem : public virtual KIVBaseUnknown {
 
   virtual HRESULT SetName(const KIVUnicodeString& name) = 0;
 
-  /// S_FALSE for anything but an instance of a slave, here and in SetSlaveFlag.
+  /// Whether KIVPrdCoordSystem::Update places this slave onto its master. S_FALSE for anything but
+  /// an instance of a slave, here and in SetSlaveFlag.
   virtual HRESULT GetSlaveFlag(unsigned char& flag) = 0;
   virtual HRESULT SetSlaveFlag(unsigned char flag) = 0;
 

@@ -10,20 +10,20 @@ class KIVPrdParmsCachedValues;
 KIV_INTERFACE(KIVIPrdCachedValues, "")
 class KIVIPrdCachedValues : public virtual KIVBaseUnknown {
  public:
-  /// S_FALSE when there is a value of this name already, which stays. E_INVALIDARG for a null
-  /// value.
+  /// Adds a value. S_FALSE when there is one of this name already, which stays. E_INVALIDARG for a
+  /// null value.
   virtual HRESULT Add(const KIVUnicodeString& name, KIVIValue* value, int flag) = 0;
 
   virtual HRESULT GetCount(int& count) = 0;
 
-  /// S_FALSE, and the outputs untouched, for an unknown name.
+  /// The value of this name. S_FALSE, and the outputs untouched, when there is none.
   virtual HRESULT GetItem(const KIVUnicodeString& name, KIVIValue_var& value, int* flag) = 0;
 
-  /// From 1; S_FALSE beyond the count.
+  /// The value at this position, from 1. S_FALSE beyond the count.
   virtual HRESULT GetItemByIndex(long index, KIVUnicodeString& name, KIVIValue_var& value,
                                  int* flag) = 0;
 
-  /// S_FALSE for an unknown name.
+  /// Removes the value of this name. S_FALSE when there is none.
   virtual HRESULT Remove(const KIVUnicodeString& name) = 0;
 
   /// Removes the values with this flag; 0 removes all.

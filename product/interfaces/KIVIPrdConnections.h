@@ -4,8 +4,9 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// The inner connections of a connection, by role. A role holds one connection or a list. Lists
-/// handed out are new.
+/// The inner connections of a connection, by role. A role holds one connection or a list. Answered
+/// by *managers*, which have many roles, and by *holders*, which have none and hold what would be
+/// the value of one (KIVEPrdConnection.cpp). Lists handed out are new.
 KIV_INTERFACE(KIVIPrdConnections, "{C6C3E558-E151-11D4-9F02-00508B675461}")
 class KIVIPrdConnections : public virtual KIVBaseUnknown {
  public:

@@ -17,7 +17,7 @@ class KIVIPrdContextInput : public virtual KIVBaseUnknown {
   /// Resolves the target; fails without a context.
   virtual HRESULT GetObject(KIVBaseUnknown*& object) = 0;
 
-  /// The context must be set first.
+  /// Points at an object that is reached from the context. The context must be set first.
   virtual HRESULT SetObject(KIVBaseUnknown* object) = 0;
 
   /// Points at a publication.

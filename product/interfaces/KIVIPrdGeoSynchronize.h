@@ -10,10 +10,11 @@ class KIVILinkableObject;
 KIV_INTERFACE(KIVIPrdGeoSynchronize, "{A61887E1-9D65-439E-B885-8E2DF5DD9B45}")
 class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
  public:
-  /// Takes the present stamp over.
+  /// Stores the present time stamp of the geometry.
   virtual HRESULT Synchronize(KIVPrsGeoSynchroState& state) = 0;
 
-  /// Checks once; the answer holds until the status is unset.
+  /// Whether the stored time stamps are still the present ones. Compares them once; the answer
+  /// holds until UnsetSynchronizationStatus.
   virtual HRESULT IsSynchronized(KIVPrsGeoSynchroState& state) = 0;
 
   /// Call it when the geometry was removed (null) or is found again. Always E_FAIL.

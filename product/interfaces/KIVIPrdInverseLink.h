@@ -29,6 +29,6 @@ class KIVIPrdInverseLink : public virtual KIVBaseUnknown {
   /// A new list, parallel to GetInverseLinks.
   virtual KIVRawCollint* GetInverseLinkDepths() = 0;
 
-  /// 0 when absent.
+  /// The depth with which the object was added; 0 when it is not in the list.
   virtual int GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) = 0;
 };

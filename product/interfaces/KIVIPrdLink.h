@@ -8,8 +8,8 @@ class KIVILinkableObject;
 /// A stored path from a feature to a product, to geometry seen through a product, or to a
 /// publication.
 ///
-/// The path starts at the link's relay and is resolved on demand. Setting it is undoable, and a
-/// refused target leaves the link as it was. Objects handed out carry a reference.
+/// The path starts at a product, the link's relay, and is resolved on demand. Setting it is
+/// undoable, and a refused target leaves the link as it was. Objects handed out carry a reference.
 KIV_INTERFACE(KIVIPrdLink, "{C6C3E55A-E151-11D4-9F02-00508B675461}")
 class KIVIPrdLink : public virtual KIVBaseUnknown {
  public:

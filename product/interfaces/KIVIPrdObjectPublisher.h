@@ -66,8 +66,8 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
   virtual void GetPublication(const KIVUnicodeString& name, KIVISpecObject*& publication,
                               int& indexHint) = 0;
 
-  /// Registers an object with a publication. Where the name is not published yet, the object waits
-  /// for it.
+  /// Adds `object` to the objects that point at the publication. While the product does not publish
+  /// this name, adds it to those that wait for the name (KIVIPrdTempoInverseLink).
   virtual void AddPointingObject(KIVBaseUnknown* object, const KIVUnicodeString& name,
                                  int depth) = 0;
   virtual void RemovePointingObject(KIVBaseUnknown* object, const KIVUnicodeString& name) = 0;

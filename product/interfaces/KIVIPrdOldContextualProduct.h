@@ -23,7 +23,8 @@ class KIVIPrdOldContextualProduct : public virtual KIVBaseUnknown {
   /// Appends the inputs to the list, which is made when null.
   virtual HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& list) = 0;
 
-  /// Whether the inputs of a context can follow to another product.
+  /// Whether another product can take the place of the context at `index`: each input of that
+  /// context must find its target from there.
   virtual unsigned char IsSwapPossible(int index, KIVIProduct* newContext) = 0;
 
   virtual HRESULT SwapContext(int index, KIVIProduct* newContext) = 0;

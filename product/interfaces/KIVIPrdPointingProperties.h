@@ -8,8 +8,8 @@ enum PrdPointingProperty : unsigned {
   PrdPointingLeaveTarget = 64   ///< The update of the link does not update its target.
 };
 
-/// Reads and writes the PrdPointingProperty bits of a link that KIVIPrdAppFactory has made. S_FALSE
-/// while the link has no value.
+/// The options of a link made by KIVIPrdAppFactory, as bits of PrdPointingProperty. S_FALSE while
+/// the link has no value.
 KIV_INTERFACE(KIVIPrdPointingProperties, "")
 class KIVIPrdPointingProperties : public virtual KIVBaseUnknown {
  public:

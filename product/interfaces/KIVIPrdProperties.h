@@ -24,7 +24,7 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
   virtual HRESULT GetRevision(KIVUnicodeString& text) = 0;
   virtual HRESULT SetRevision(const KIVUnicodeString& text) = 0;
 
-  /// E_FAIL, and "unknown", when none was set.
+  /// Whether the product is made or bought. E_FAIL, and "unknown", when this was never set.
   virtual HRESULT GetSource(KivProductSource& source) = 0;
   virtual HRESULT SetSource(KivProductSource source) = 0;
 
@@ -37,15 +37,17 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
 
   // Of the instance
 
-  /// On a reference these three stand for the part number.
+  /// The instance name; on a reference, the part number.
   virtual HRESULT GetInstanceName(KIVUnicodeString& text) = 0;
 
   /// Only for a direct component of a reference. Refuses an empty name, "!" and ":", but not a name
   /// that is taken: call CheckInstanceName first. Links, connections and publications that lead
-  /// through the component lose their way; KIVIAProduct::SetName takes them along.
+  /// through the component no longer find their targets. KIVIAProduct::SetName also changes their
+  /// paths.
   virtual HRESULT SetInstanceName(const KIVUnicodeString& text) = 0;
 
-  /// S_OK when no other component of the father has the name.
+  /// S_OK when no other component of the father has the name. On a reference, does the same as
+  /// CheckPartNumber.
   virtual HRESULT CheckInstanceName(const KIVUnicodeString& text) = 0;
 
   virtual HRESULT GetDescriptionInst(KIVUnicodeString& text) = 0;

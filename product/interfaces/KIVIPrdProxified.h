@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Marks a connector that a proxy connector has wrapped. The mark is never cleared.
+/// Tells whether a KIVPrdProxyConnector has ever wrapped this connector. Never reset.
 KIV_INTERFACE(KIVIPrdProxified, "{217B6EE1-455A-4165-B86F-D719218CCE63}")
 class KIVIPrdProxified : public virtual KIVBaseUnknown {
  public:

@@ -13,6 +13,6 @@ class KIVIPrdTempoInverseLink : public virtual KIVBaseUnknown {
   /// A new list; null when there are none.
   virtual KIVListValKIVBaseUnknown_var* GetTempoInverseLinks() = 0;
 
-  /// The position from 1; 0 when absent.
+  /// The position of the object in the list, from 1; 0 when it is not there.
   virtual int IsTempoInverseLink(const KIVBaseUnknown_var& object) = 0;
 };

@@ -21,7 +21,7 @@ class KIVIPrdVConnectors : public virtual KIVBaseUnknown {
 
   virtual HRESULT RemoveVirtualConnectors() = 0;
 
-  /// The virtual connectors stop (1), start (2) or restart (3) watching the geometry that they
-  /// point at.
+  /// Makes the virtual connectors stop (1), start (2) or restart (3) watching their targets for
+  /// changes.
   virtual HRESULT ManageCBModifGeo(int mode) = 0;
 };

@@ -29,10 +29,10 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// A reference answers itself. Empty when the reference is not loaded or cannot be found.
   virtual KIVIProduct_var GetReferenceProduct() = 0;
 
-  /// Empty for a reference.
+  /// The product of which this one is a component. Empty for a reference.
   virtual KIVIProduct_var GetFatherProduct() = 0;
 
-  /// Counts the active components.
+  /// Counts the direct components that are active, which means not switched off (KIVIPrdGhost).
   virtual int GetChildrenCount() = 0;
 
   /// The active components that answer the interface, in order.
@@ -44,8 +44,9 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// GetChildren, as features.
   virtual KIVListValKIVISpecObject_var* GetChild(const char* interfaceName) = 0;
 
-  /// Removes the component, and the local references that this leaves without an instance.
-  /// Undoable. Does nothing for a product that is not below this one.
+  /// Removes the component. Also removes the references that have no instance left after that,
+  /// except the root of a document. Undoable. Does nothing for a product that is not below this
+  /// one.
   virtual void RemoveProduct(const KIVIProduct_var& child) = 0;
 
   /// Makes a new reference in `container` and adds an instance of it. Empty on failure.
@@ -54,13 +55,15 @@ class KIVIProduct : public virtual KIVBaseUnknown {
 
   /// Adds an instance of the reference under a free instance name and links the two documents. An
   /// empty container means that of this product's reference. Undoable. Answers the component as
-  /// this product shows it; empty on failure. Raises "ProductERR_35" rather than close a circle.
+  /// this product shows it; empty on failure. Raises "ProductERR_35" rather than put a product
+  /// inside itself.
   virtual KIVIProduct_var AddProduct(const KIVIProduct_var& reference,
                                      const KIVIContainer_var& container) = 0;
 
-  /// Adds one instance of each product's reference, or none where AddProduct would raise. Links no
-  /// documents. An empty `container` receives the one that was used. `created` lists the components
-  /// as this product shows them; it is null after a failure, and untouched for an empty list.
+  /// Adds one instance of each product's reference. Raises as AddProduct does, before it adds any.
+  /// Links no documents. An empty `container` receives the one that was used. `created` lists the
+  /// components as this product shows them; it is null after a failure, and untouched for an empty
+  /// list.
   virtual HRESULT AddProducts(const KIVListValKIVBaseUnknown_var& products,
                               KIVIContainer_var& container,
                               KIVListValKIVBaseUnknown_var*& created) = 0;
@@ -70,17 +73,18 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   virtual int ReplaceProduct(const KIVIProduct_var& oldInstance,
                              const KIVIProduct_var& newReference, KIVIProduct_var& newInstance) = 0;
 
-  /// The counterpart of this product below `ancestor`, at any depth. The first one when there are
-  /// several; empty when there is none.
+  /// This product as it appears below `ancestor`, at any depth: the copy of a component, or an
+  /// instance of a reference. The first one when there are several; empty when there is none.
   virtual KIVIProduct_var FindInstance(const KIVIProduct_var& ancestor) = 0;
 
-  /// S_OK for a reference, E_FAIL for an instance, E_INVALIDARG for a catalog start-up.
+  /// S_OK for a reference, E_FAIL for an instance, E_INVALIDARG for a start-up, the feature of a
+  /// catalog from which products are made.
   virtual HRESULT IsReference() = 0;
 
   // Representations. `mode` and `variant` choose the bag; the defaults are the main one, in 3D.
 
-  /// Adds a representation to the reference whose shape is named by two texts, as the bag takes
-  /// them. 1 when done.
+  /// Adds a representation to the reference, with a file as its shape: `s1` is the document type
+  /// (when empty, the suffix tells it) and `s2` the path. 1 when done.
   virtual int AddShapeRepresentation(const KIVUnicodeString& s1, const KIVUnicodeString& s2,
                                      const KIVUnicodeString& name,
                                      const KIVRepMode& mode = KIVRep3D,
@@ -92,14 +96,15 @@ class KIVIProduct : public virtual KIVBaseUnknown {
                                      const KIVRepMode& mode = KIVRep3D,
                                      unsigned char variant = 1) = 0;
 
-  /// E_FAIL for the product of a part document.
+  /// Makes the representation of this name the default one. E_FAIL for the product of a part
+  /// document.
   virtual HRESULT SetDefaultRep(const KIVUnicodeString& name, const KIVRepMode& mode = KIVRep3D,
                                 unsigned char variant = 1) = 0;
 
   virtual HRESULT GetDefaultRepName(KIVUnicodeString& name, const KIVRepMode& mode = KIVRep3D,
                                     unsigned char variant = 1) = 0;
 
-  /// 1 when the product has a representation; `index` is -1, 0 or 1.
+  /// 1 when the product has a representation. `index` must be -1, 0 or 1, and has no other meaning.
   virtual int IsAssociatedToShape(int index) = 0;
 
   /// S_OK when the product has a shape of this name. "Any" and "Default" stand for any shape.
@@ -117,7 +122,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// The default shape, whatever the index. It is not loaded for this, and may be empty.
   virtual KIVILinkableObject_var GetShapeRep(int index) = 0;
 
-  /// With `load`, the structure goes to edit mode first.
+  /// The shape of the representation with this name. With `load`, first changes the product to
+  /// "EditMode", since a shape that is not loaded is not found.
   virtual HRESULT GetShapeRep(KIVILinkableObject_var& shape, const KIVUnicodeString& name,
                               const KIVRepMode& mode, unsigned char variant,
                               unsigned char load) = 0;
@@ -126,7 +132,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   virtual HRESULT ListShapeRep(KIVListValKIVUnicodeString*& names,
                                const KIVRepMode& mode = KIVRep3D, unsigned char variant = 1) = 0;
 
-  /// E_FAIL when there is none.
+  /// The representation of this name. E_FAIL when there is none.
   virtual HRESULT GetRepresentation(KIVUnicodeString& name,
                                     KIVIPrdRepresentation_var& representation,
                                     const KIVRepMode& mode = KIVRep3D,
@@ -137,8 +143,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
 
   // Disciplines and connectors
 
-  /// The discipline of this feature type, such as "ASMGEOMETRY". With `create` 1 a missing one is
-  /// made on the reference.
+  /// The discipline (a set of connections, see KIVIPrdDiscipline) of this feature type, such as
+  /// "ASMGEOMETRY". With `create` 1 a missing one is made on the reference.
   virtual KIVIPrdDiscipline_var GetDiscipline(const KIVUnicodeString& typeName,
                                               unsigned char create) = 0;
 
@@ -152,7 +158,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   virtual KIVIConnector_var AddConnector(const KIVILinkableObject_var& target,
                                          const KIVIConnector_var& model) = 0;
 
-  /// Empty when there is none, and while the product is switched off.
+  /// The product's connector to `target`. Empty when there is none, and while the product is
+  /// switched off.
   virtual KIVIConnector_var GetConnector(const KIVILinkableObject_var& target) = 0;
 
   // Names

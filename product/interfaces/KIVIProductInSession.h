@@ -17,7 +17,7 @@ class KIVIProductInSession : public KIVIProduct {
 
   /// Activates the representation named; an empty name hides the shape. With `persist` the choice
   /// is stored in the document. Undoable. E_FAIL for an unknown name; a refusal leaves an error
-  /// pending. With `allInstances`, S_FALSE when some could not follow.
+  /// pending. With `allInstances`, S_FALSE when some instances could not activate it too.
   virtual HRESULT SetActiveShapeRep(const KIVUnicodeString& name, unsigned char redraw,
                                     unsigned char allInstances, const KIVRepMode& mode,
                                     unsigned char variant, unsigned char persist) = 0;

@@ -14,6 +14,6 @@ class KIVIPrsConnectionAdv : public virtual KIVBaseUnknown {
   virtual void AddConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family,
                             unsigned char withProxy, const KIVIContainer_var& container) = 0;
 
-  /// Forgets the publications resolved so far.
+  /// Makes the connection look up again, at the next use, the publications that its paths name.
   virtual void RemoveAllPublishers() = 0;
 };

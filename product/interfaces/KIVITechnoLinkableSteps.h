@@ -30,7 +30,7 @@ KIV_INTERFACE(KIVITechnoLinkableRepToShape, "{CEC98EBF-5CAA-11D4-9EEB-00508B6754
               KIVITechnoLinkable)
 class KIVITechnoLinkableRepToShape : public virtual KIVITechnoLinkable {};
 
-/// "TimeStamp": carries the stamp of the target and stays at the pointing feature.
+/// "TimeStamp": holds the time stamp of the target, and leads to no other object.
 KIV_INTERFACE(KIVITechnoLinkableTimeStamp, "{78535C7A-AD24-4132-8423-2FD0E829D0C5}",
               KIVITechnoLinkable)
 class KIVITechnoLinkableTimeStamp : public virtual KIVITechnoLinkable {};

@@ -7,7 +7,8 @@
 KIV_INTERFACE(KIVIVirtualConnector, "{60C36090-D86D-45AC-9059-8936BFABCA14}")
 class KIVIVirtualConnector : public virtual KIVBaseUnknown {
  public:
-  /// While this is set, the connector gives no reference object.
+  /// Whether the connector has lost its target. KIVIConnector::GiveReferenceObject then answers
+  /// nothing.
   virtual unsigned char IsTargetLost() = 0;
   virtual HRESULT SetTargetLost(unsigned char lost) = 0;
 

@@ -9,15 +9,17 @@ class KIVIContainer;
 class KIVILinkableObject;
 class KIVIProxyObject;
 
-/// A link that keeps its target as a path ending at a virtual connector.
+/// A link that stores the path to its target. The path ends at a virtual connector
+/// (KIVIVirtualConnector).
 ///
 /// On a product link that holds a plain path, both forms of SetVirtualConnector,
 /// GetVirtualConnector and ManagePointedInverseLink answer E_FAIL and leave their outputs alone.
 KIV_INTERFACE(KIVIVirtualLink, "")
 class KIVIVirtualLink : public virtual KIVBaseUnknown {
  public:
-  /// Points at `target` as a product shows it. With `makeProxy`, a proxy of the target is made in
-  /// the container, or in that of the product. The proxy argument is not read.
+  /// Points at `target` as a product shows it. With `makeProxy`, a KIVIProxyObject, which stands
+  /// for the target while that is not loaded, is made in `container`, or in the container of
+  /// `product`. `proxy` is not read.
   virtual HRESULT SetVirtualConnector(KIVILinkableObject* target, KIVIConnectable* seenThrough,
                                       unsigned char makeProxy, KIVIContainer* container,
                                       KIVIProduct* product, KIVIProxyObject* proxy) = 0;

@@ -2,7 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Keeps a virtual link in step with its target; asked by the update of every link-like feature.
+/// Tells whether a virtual link is up to date with its target, and updates it. Called by the update
+/// of every feature that is a link.
 KIV_INTERFACE(KIVIVirtualLinkUpdate, "")
 class KIVIVirtualLinkUpdate : public virtual KIVBaseUnknown {
  public:

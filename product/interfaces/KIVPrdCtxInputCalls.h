@@ -6,7 +6,8 @@
 KIV_INTERFACE(KIVPrdCtxInputCalls, "")
 class KIVPrdCtxInputCalls : public virtual KIVBaseUnknown {
  public:
-  /// The products on the path whose change puts the input out of date.
+  /// The products on the input's path whose change puts the input out of date (`modifiers`), and
+  /// the object through which the input sees its target (`relay`).
   virtual void GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                             int& index) = 0;
 };

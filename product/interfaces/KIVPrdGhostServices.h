@@ -10,8 +10,8 @@ KIV_DECLARE(KIVISpecObject)
 /// The Boolean attribute that stores the state; without a value the component is active.
 inline constexpr char kPrdActivationAttribute[] = "_ComponentActivationState";
 
-/// Reads and changes whether a component is active. Objects that depend on the component can
-/// follow.
+/// Reads and changes whether a component is active. The objects that depend on the component can be
+/// switched with it.
 class KIVPrdGhostServices {
  public:
   /// Nothing when the state was never set, and for a broken feature, which has no attributes.
@@ -32,20 +32,24 @@ class KIVPrdGhostServices {
   static HRESULT GetComponentActivationParm(const KIVIProduct_var& product,
                                             KIVICkeParm_var& parameter);
 
-  /// After a load in a design mode: activates again the dependents of a component whose state a
-  /// relation drives.
+  /// Call it after a component was loaded in a design mode. If a relation (a formula) had activated
+  /// the component before, activates the objects that depend on it, which may not have been loaded
+  /// then.
   static int GetContextAfterLoad(KIVIProduct_var& product);
 
-  /// Does the same, unless the product's reference has contexts. Returns -1 then.
+  /// Does the same as GetContextAfterLoad. When the product's reference has contexts, does nothing
+  /// and returns -1.
   static int CheckContextAfterLoad(KIVIProduct_var& product);
 
-  /// Lets a listener mark the rest of the running activation as a re-activation.
+  /// Called by a listener while a component is being activated: the rest of this activation counts
+  /// as a re-activation.
   static void RunGetContextAfterActivate();
 
-  /// S_OK while this mark is set; otherwise S_FALSE.
+  /// S_OK during a re-activation; otherwise S_FALSE.
   static HRESULT DoGetContextAfterActRun();
 
-  /// Carries a change of state to the session's caches. Nothing for empty handles.
+  /// Passes the new state of a component on to what the session remembers of it
+  /// (KIVIPrdGhostInSession). Does nothing for empty handles.
   static void ManageFlagSession(const KIVIPrdGhostInSession_var& component,
                                 const KIVISpecObject_var& storingInstance, int value);
 };

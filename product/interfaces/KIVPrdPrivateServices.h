@@ -19,16 +19,17 @@ class KIVPrdPrivateServices {
  public:
   // PrdErrors.cpp
 
-  /// Reports the error to the user through the session's reporter, unless that has the same message
-  /// already. `object` gives the name that is shown, and may be null. The caller keeps its
-  /// references.
+  /// Reports the error to the user through the session's reporter (KIVIReporter), unless the
+  /// reporter has the same message already. `object` gives the name that is shown, and may be null.
+  /// The caller still releases both arguments.
   static HRESULT ReportError(KIVBaseUnknown* object, KIVError* error);
 
   /// Removes the pending error with this code, if there is one. A success has none.
   static void ReleaseError(HRESULT code);
 
-  // PrdAvailability.cpp. Whether safe save lets a command run: S_OK yes, S_FALSE no, with the rule
-  // in `diagnostic`. A failure is no answer and does not block the command.
+  // PrdAvailability.cpp. Whether the safe-save rules of data management let a command run: S_OK
+  // yes, S_FALSE no, with the rule in `diagnostic`. A failure is no answer and does not block the
+  // command.
 
   static HRESULT IsCopyAvailable(KIVListValKIVBaseUnknown_var* objects,
                                  KIVPrdSafeSaveDiagnostic& diagnostic);
@@ -49,7 +50,8 @@ class KIVPrdPrivateServices {
   /// unknown.
   static HRESULT GetKnowledgeEvent(const KIVUnicodeString& name, KIVICkeSignature*& signature);
 
-  /// Raises this event on the father's reference, with the component as its argument.
+  /// Raises the event of this signature on the father's reference, with the component as its
+  /// argument.
   static void SendKnowledgeEvent(const KIVIProduct_var& father, const KIVIProduct_var& component,
                                  const KIVICkeSignature_var& signature);
 
@@ -60,11 +62,11 @@ class KIVPrdPrivateServices {
 
   // PrdSoftAssemblies.cpp
 
-  /// Makes a structure flexible at every level.
+  /// Makes a structure flexible at every level, and registers its connections and publications with
+  /// their targets. With the visualization cache on, then changes the structure to "VisuMode".
   static void MakeSoftAssemblyForProcess(const KIVIProduct_var& root);
 
-  /// Makes a structure flexible at every level. Synchronizes connector families, and does not
-  /// register objects with their targets.
+  /// Does the same as MakeSoftAssemblyForProcess, but registers nothing.
   static void MakeSoftAssemblyWithSmartSynchroForProcess(const KIVIProduct_var& root);
 
   // PrdNameConflicts.cpp
@@ -74,7 +76,7 @@ class KIVPrdPrivateServices {
   static void RemoveObjectInNameServer(const KIVIProduct_var& father,
                                        const KIVIProduct_var& component, unsigned char recursive);
 
-  /// The switch of KIVPrdConflictNameCheckServerice.
+  /// Whether KIVPrdConflictNameCheckServerice checks for part numbers that are taken.
   static unsigned char IsConflictPartNumberCheckActivated();
 
   /// Calls AddComponent with the check for part numbers on, and switches the check off afterwards.
@@ -105,16 +107,19 @@ class KIVPrdPrivateServices {
 
   // PrdSynchronizationServices.cpp
 
-  /// Brings all instances of the feature in line for these attribute keys.
+  /// Synchronizes all instances of the feature with it, for the attributes with these keys
+  /// (KIVSpecSynchronization.h).
   static void KIVPrdSynchroAllInstances(KIVISpecAttrAccess* feature,
                                         KIVListValKIVBaseUnknown_var* keys, int flag);
 
-  /// Does the same for the instances in the feature's own container.
+  /// Does the same as KIVPrdSynchroAllInstances, but only for the instances in the feature's own
+  /// container.
   static void SynchronizeAllInstancesInContainer(const KIVISpecObject_var& feature,
                                                  KIVListValKIVISpecAttribute_var* attributes);
 
-  /// Finishes opening a container that was opened without synchronization. Also registers the
-  /// providers of its document.
+  /// Call it for a container that was opened while synchronization was off (SetSynchro).
+  /// Synchronizes the products in it with their references, and registers the providers for the
+  /// tree with its document.
   static void Compute(const KIVIContainer_var& container);
 
   // PrdWalks.cpp
@@ -136,8 +141,9 @@ class KIVPrdPrivateServices {
   /// 1 while a product notification is replayed.
   static unsigned char AreWeInUndoRedoContext();
 
-  /// While off, a change reaches only the instances in the container of the changed feature, and an
-  /// open synchronizes nothing. Starts on.
+  /// Whether instances are synchronized with their references. While this is off, a change reaches
+  /// only the instances in the container of the changed feature, and an open synchronizes nothing.
+  /// Starts on.
   static unsigned char IsSynchroOn();
   static void SetSynchro(unsigned char on);
 

@@ -10,12 +10,12 @@ class KIVFrmEditor;
 class KIVIDocId;
 KIV_DECLARE(KIVIType)
 
-/// Supplies icons and masks.
+/// Supplies the icon of a node in the tree, and the masks that are drawn over it.
 KIV_INTERFACE(KIVIIconProvider, "{3602847B-6DDF-11D4-904C-000629EE4844}")
 class KIVIIconProvider : public virtual KIVBaseUnknown {
  public:
-  /// For each name, `records` has an array of three ints or null. The caller frees the arrays and
-  /// `records`.
+  /// `names` lists the masks. For each, `records` has the three ints for KIVGraphNode::AddMask, or
+  /// null. The caller frees the arrays and `records`.
   virtual HRESULT GetMasks(KIVBaseUnknown* object, KIVListValKIVUnicodeString& names,
                            int**& records) = 0;
 
@@ -59,7 +59,8 @@ class KIVIPrdTypeProvider : public virtual KIVBaseUnknown {
 KIV_INTERFACE(KIVICtxMenuProvider, "{D1B1D2BE-6F5A-11D4-904C-000629EE4844}")
 class KIVICtxMenuProvider : public virtual KIVBaseUnknown {};
 
-/// Marks providers that follow the activation of objects. The module calls no operation of it.
+/// Identifies providers that want to know which objects are active; the module calls nothing on
+/// them.
 KIV_INTERFACE(KIVIPrdUIActivateProvider, "{00C7AB87-4FFA-4B94-B886-BE99E5A1E4C0}")
 class KIVIPrdUIActivateProvider : public virtual KIVBaseUnknown {};
 

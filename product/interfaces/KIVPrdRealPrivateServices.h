@@ -78,24 +78,27 @@ class KIVPrdRealPrivateServices {
 
   // PrdConnectorEdits.cpp
 
-  /// The input's connector as the context sees it, with a reference.
+  /// The connector at which the input points, or the one that `context` has in its place. The
+  /// caller releases it.
   static HRESULT FindRightConnectorForContext(const KIVIPrdContextInput_var& input,
                                               const KIVIProduct_var& context,
                                               KIVBaseUnknown*& connector);
 
-  /// Does the same for a virtual connector, which is answered as its product and its object.
+  /// Does the same as FindRightConnectorForContext for a virtual connector. Answers its product and
+  /// its target in place of the connector.
   static HRESULT FindRightVirtualConnectorForContext(const KIVIPrdContextInput_var& input,
                                                      const KIVIProduct_var& context,
                                                      KIVIConnectable*& connectable,
                                                      KIVILinkableObject*& object);
 
-  /// Refreshes the published connectors below the product.
+  /// Makes the published connectors below the product watch their geometry. Does nothing unless the
+  /// environment variable "PS_REFRESH_CONNECTOR_REPLACE" is set.
   static void RefreshPrdCnx(const KIVIProductInSession_var& product);
 
   // PrdRemoval.cpp
 
-  /// Removes a reference that has no instance left, and then the same for the local references
-  /// below it. The root of a document is never removed.
+  /// Removes a reference that has no instance left, then each reference below it that has none left
+  /// either. Never removes the root of a document.
   static void DeleteLocalRef(const KIVIProduct_var& reference, unsigned char force);
 
   // PrdWalks.cpp

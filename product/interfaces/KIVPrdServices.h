@@ -23,14 +23,15 @@ class KIVPrdServices {
   /// E_INVALIDARG for null.
   static HRESULT GetAllInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
 
-  /// Lists the stored ones among these features.
+  /// Lists the feature itself, then its stored instances at every level. Leaves out the copies that
+  /// only appear below other instances.
   static HRESULT GetAllConcreteInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
 
   // PrdRoots.cpp
 
   static KIVDocument* GetDocumentFromContainer(KIVIContainer* container);
 
-  /// Whether the product's reference is out of reach.
+  /// Whether the product's reference is not loaded or cannot be found.
   static unsigned char KIVPrdIsItAProxyProduct(const KIVIProduct_var& product);
 
   /// The short form of a document's path that is shown to the user.
@@ -39,13 +40,13 @@ class KIVPrdServices {
 
   // PrdWalks.cpp
 
-  /// Appends all that may be shown of the structure: components before their father, last to first,
-  /// the product itself at the end.
+  /// Appends all products of the structure that may be shown: components before their father, last
+  /// to first, the product itself at the end.
   static void GetAllChildrenFromPrd(const KIVIProduct_var& product,
                                     KIVListValKIVBaseUnknown_var& children);
 
-  /// Appends the identifiers of the shape documents of those products, once for each
-  /// representation.
+  /// Appends the identifiers of the documents that hold the default shapes of the products which
+  /// GetAllChildrenFromPrd lists. A representation that several products share counts once.
   static void ExpandPrdToListOfDocId(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& docIds);
 
@@ -54,19 +55,20 @@ class KIVPrdServices {
   /// 1 while a KIVPrdGraph exists.
   static unsigned char LockForPrdGraph;
 
-  /// Whether a save to data management refuses a rigid component that a flexible sub-assembly has
-  /// moved (KIVIPDMSavePSExit::CheckFlexibility). Off at first; only other modules switch it on.
+  /// Switches on a warning for data management ("ProductERR_1002"), about components that a
+  /// flexible assembly has displaced. Only other modules set it.
   static unsigned char UseFlexible;
 
   // PrdComponentsFromDocuments.cpp
 
-  /// Makes a new reference in the father's document that stands for this document, without loading
-  /// it.
+  /// Makes a new reference in the father's document that stands for the document `id`, without
+  /// loading that.
   static HRESULT CreateLocalRefLinkedToDocId(KIVIDocId* id, KIVIProduct* father,
                                              KIVIProduct*& reference);
 
-  /// Makes such a reference, and `count` components of it below the father. They are answered as
-  /// the father's reference stores them. Call ProcessVisuAfterAdd to show them.
+  /// Calls CreateLocalRefLinkedToDocId, and adds `count` instances of the new reference to the
+  /// father. Answers the instances that the father's reference stores. Call ProcessVisuAfterAdd to
+  /// show them.
   static HRESULT AddComponentFromDocId(KIVIDocId* id, KIVIProduct* father, int count,
                                        KIVListValKIVBaseUnknown_var*& components);
 
@@ -105,12 +107,17 @@ class KIVPrdServices {
   /// same.
   static unsigned char AreSameConnectors(KIVIConnector* first, KIVIConnector* second);
 
-  /// The target of the connector. E_FAIL when it is not loaded.
+  /// The target of the connector, even if that is geometry outside the connector's own product.
+  /// E_FAIL when it is not loaded.
   static HRESULT GiveReferenceObject(const KIVIConnector_var& connector,
                                      KIVILinkableObject_var& object);
 
-  /// Let the objects that point into a loaded structure register with their targets.
+  /// Registers each object of the product's document that stores a path (connection, publication,
+  /// input or link) with the target of that path.
   static void InitInverseLinksOnDesignMode(const KIVIProduct_var& product);
+
+  /// Registers the product's publications with the publications at which they point. Unless `mode`
+  /// is 0, also registers its connections with their targets.
   static void InitPrdInverseLinks(const KIVIProduct_var& product, int mode);
 
   // PrdVolatileData.cpp
@@ -122,7 +129,7 @@ class KIVPrdServices {
 
   // KIVPrdGhostCBManager.cpp
 
-  /// Lets each component of the container follow its stored activation state.
+  /// Makes each component of the container react to changes of its stored activation state.
   static void DeclareComponentActivationCBs(const KIVIContainer_var& container);
 
   // PrdVisuLinks.cpp
@@ -148,12 +155,12 @@ class KIVPrdServices {
   /// leads up in one.
   static HRESULT CheckForbiddenSymbols(const KIVUnicodeString& name);
 
-  /// Does the same check. Also tells whether the name begins with a blank.
+  /// Does the same as CheckForbiddenSymbols. Also tells whether the name begins with a blank.
   static HRESULT CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeString& name,
                                                        unsigned char& initialSpace);
 
-  /// A component by instance name, and a product of a document by part number. With a reference;
-  /// null when there is none.
+  /// The father's component with this instance name, and the document's product with this part
+  /// number. The caller releases it; null when there is none.
   static KIVIProduct* PrdGetProductByName(KIVIProduct* father,
                                           const KIVUnicodeString& instanceName);
   static KIVIProduct* PrdGetProductByName(KIVDocument* document,

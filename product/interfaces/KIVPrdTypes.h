@@ -43,7 +43,8 @@ enum KivProductSource {
 /// Chooses the default name of a new product.
 enum KIVAsmPieceType { KIVAsmProductPiece = 0, KIVAsmPartPiece = 1 };
 
-/// Whose time stamps count for the drawing of a structure.
+/// Which changes put a drawing of a product out of date: those of its components, or those of the
+/// representations that are shown.
 enum PrdDrawingUpdateStamp_Mode { PrdStampStructure = 0, PrdStampRepresentations = 1 };
 
 // Assembly errors
@@ -77,7 +78,7 @@ enum PrdEditionType { PrdUndo = 0, PrdRedo = 1 };
 enum PrdDispatchMode {
   PrdAtOnce = 0,       ///< In its turn, among the changes of the data.
   PrdDeferred = 1,     ///< After all data is back.
-  PrdDeferredOnce = 2  ///< The same, but only once however many instances recorded it.
+  PrdDeferredOnce = 2  ///< After all data is back, once for all instances that recorded it.
 };
 
 enum KIVPrsLateDependenciesStatus {
@@ -124,14 +125,14 @@ enum KIVPDMModType {
 
 enum KIVPrdComponentAdditionResult { PrdAllAdded = 0, PrdSomeAdded = 1, PrdNoneAdded = 2 };
 
-/// 0 to 11.
+/// The state of an object in the data-management system LOQ, 0 to 11.
 using KIVPSLoqStatus = int;
 /// The system that issued an identifier: 1 LOQ, 2 Q9.
 using KIVUUIdKind = int;
 
 // Loading
 
-/// Non-zero for the products to keep.
+/// Chooses among products: non-zero for those to keep.
 using KIVPrdProductFilter = unsigned char (*)(const KIVIProduct_var&);
 
 /// Which components the tree shows, by the state of their reference.
@@ -144,10 +145,12 @@ enum PrdTreeFilter {
 
 // Connectors, links and paths
 
-/// The three queues of the connector event dispatcher.
+/// The three queues of KIVConnectorEventDispatcher. The objects in them are told that geometry has
+/// changed, look for their targets again, or are no longer frozen.
 enum DispatchType { PrdGeometryChanged = 0, PrdReconnectOrGo = 1, PrdUnfreeze = 2 };
 
-/// The events that a connector reports to its users.
+/// The events that a connector reports to its users, each through the operation of KIVICstChanged
+/// with that name.
 enum PrdConnectorWarning {
   PrdWarnGeometryChanged = 1,
   PrdWarnConnectorRemoved = 2,
@@ -171,7 +174,7 @@ enum KIVPrsVirtualLinkState {
   KIVVirtualLinkResolved = 2
 };
 
-/// Whether the geometry has changed since a link has seen it last.
+/// Whether the geometry has changed since a link or connector stored its time stamp.
 enum KIVPrsGeoSynchroState { PrsGeoNotComputed = 0, PrsGeoNotInStep = 1, PrsGeoInStep = 2 };
 
 /// The last result of KIVGeoSynchronizeAdapter. Callers get a KIVPrsGeoSynchroState instead.

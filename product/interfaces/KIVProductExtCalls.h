@@ -7,8 +7,8 @@
 KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVISpecObject)
 
-/// The shape stays hidden until a shape is loaded, by the setting "no default shapes on open".
-/// KIVIPrdActivation::GetShapeActivated answers -1.
+/// A value of PrdShownShapes::activation: by the setting "no default shapes on open", the product
+/// shows nothing until a shape is loaded. KIVIPrdActivation::GetShapeActivated answers -1.
 inline constexpr int kPrdShapePutOff = -2;
 
 /// The shapes that a product shows.
@@ -40,18 +40,17 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// A KIVPrdReferenceFlag, as far as it is known; computes nothing.
   virtual int GetReferenceFlag() = 0;
 
-  /// The next question finds out again whether the product is a reference.
+  /// Makes KIVIProduct::IsReference find out again whether the product is a reference.
   virtual void ResetReferenceFlag() = 0;
 
-  /// Whether the product has been synchronized with its reference (PrdSynchronize.h). That is done
-  /// once, and again after the reference was unloaded.
+  /// Whether the product has been synchronized with its reference (KIVSpecSynchronization.h).
   virtual unsigned char GetStatus() = 0;
   virtual void SetStatus(unsigned char handled) = 0;
 
   virtual KIVPrdVersionInfo GetPrdVersion() = 0;
 
-  /// Undo record: the component has got a bag of its own while its reference is not loaded, or
-  /// another choice in that bag.
+  /// Makes an undo record. Call it when the component gets a bag of its own while its reference is
+  /// not loaded, and when other shapes are chosen in that bag.
   virtual void RecordOwnBag() = 0;
 
   virtual PrdShownShapes GetShownShapes() = 0;
@@ -72,9 +71,9 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// A scene that has chosen nothing follows. Empty when there is none.
   virtual KIVIPrdRepresentation_var ActivateChosenRep() = 0;
 
-  /// The settings can delay shapes until the user wants to see them. Shows these shapes, unless
-  /// something else was chosen meanwhile. Waits until a shape is loaded, but not with `atOnce`,
-  /// when the caller is about to load them.
+  /// The settings can delay shapes until the user wants to see them. Shows the delayed shapes,
+  /// unless something else was chosen meanwhile. Does nothing while no shape of the product is
+  /// loaded, except with `atOnce`: pass that when you are about to load them.
   virtual void ShowPutOffShapes(unsigned char atOnce) = 0;
 
   /// The virtual representation of the product (PrdVirtualReps.h). Empty when the product has none.
