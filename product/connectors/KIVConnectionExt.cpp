@@ -44,8 +44,8 @@ namespace {
 /// An answer of KIVPrdProxyServices::CheckAndCleanProxy.
 constexpr int kProxiesNotCheckable = 2;
 
-/// Stores in the connector's family a proxy (KIVIProxyObject), which stands for the connector's
-/// target. While the target is not loaded, no proxy can be made, and `known` is stored, if any.
+/// Stores a proxy of the connector's target in the family. While the target is not loaded, stores
+/// the proxy `known`.
 void StoreProxyOf(KIVIConnector* connector, const KIVIProxyObject_var& known,
                   const PrdConnectorFamily& family, KIVIProduct* product,
                   const KIVIContainer_var& container) {
@@ -56,7 +56,7 @@ void StoreProxyOf(KIVIConnector* connector, const KIVIProxyObject_var& known,
   } else if (target->Answers<KIVIProxyFactory>()) {
     (void)KIVPrdProxyServices::CreateProxy(target, product, container, &proxy.Out());
   }
-  // A family serves without proxies too.
+  // A family can be used without proxies too, so the result does not matter.
   if (proxy) (void)KIVPrdProxyServices::StoreProxy(family.Attributes(), proxy, nullptr, true);
 }
 
@@ -356,8 +356,8 @@ PrdConnectorFamily KIVConnectionExt::FindFamily(const KIVUnicodeString& name) {
   return PrdConnectorFamily();
 }
 
-/// The user has added or removed an end. The connection counts as updated with the new faces if it
-/// was so with the former ones.
+/// Call it after an end was added or removed. If the connection was up to date with its faces
+/// before (`hadSeenItsFaces`), it counts as up to date with the present ones.
 void KIVConnectionExt::FinishEdit(bool hadSeenItsFaces) {
   if (hadSeenItsFaces) NoteFaces();
   KIVPrdLogModifAllInstances(this, PdmDefinition, "");
@@ -375,8 +375,8 @@ bool HasNoTarget(const KIVISpecAttrAccess_var& connector) {
          !connector->HasValue(kPrdKeys.CONNECTOR_TechnoLinkAttr);
 }
 
-/// A component as a whole has no time stamp: a connection does not go out of date when the
-/// component moves.
+/// The time stamp of the face at which the connector points. A component as a whole has none: a
+/// connection does not go out of date when the component moves.
 int StampOfFace(const KIVIConnector_var& connector) {
   const KIVILinkableObject_var target = connector ? connector->GiveReferenceObject() : nullptr;
   if (!target) return HasNoTarget(connector) ? 0 : kOutOfReach;

@@ -17,11 +17,13 @@
 KIV_DECLARE(KIVConnectionExt)
 
 /// A connection feature: joins connectors, which it keeps in named families (PrdConnectorFamily).
+/// Each connector that it joins is an *end* of the connection, also while it is missing.
 ///
 /// A connector that is published at or below the connection's product is kept as the path of its
-/// uppermost publication, so the connection survives a replacement of the component. Resolving such
-/// a path enters the connection among the inverse links of the publication; through these it hears
-/// of renames, and of what happens to the connector.
+/// uppermost publication, so the connection survives a replacement of the component. Resolving the
+/// path adds the connection to the inverse links of the publication, the list of the objects that
+/// point at it. So the connection is told when something on the path is renamed, and what happens
+/// to the connector.
 ///
 /// KIVConnectionExt.cpp: adding, removing, listing. KIVConnectionExtPaths.cpp: resolved paths,
 /// renames, reconnection. KIVConnectionExtEvents.cpp: events of connectors.
@@ -72,9 +74,9 @@ class KIVConnectionExt final : public KIVIConnection,
   /// with a proxy is answered as a KIVPrdProxyConnector.
   void ExtractConnectors(KIVISpecObject* family, KIVListValKIVBaseUnknown_var*& connectors);
 
-  /// What the connection depends on, appended to three parallel lists: the product, its connector
-  /// or publication, and the name of the family. `missing` receives a KIVIPDMMissingPub for each
-  /// name that is no longer published. Null lists are made; the caller deletes them.
+  /// Appends the objects on which the connection depends to three parallel lists: the product, its
+  /// connector or publication, and the name of the family. `missing` receives a KIVIPDMMissingPub
+  /// for each name that is no longer published. Null lists are made; the caller deletes them.
   void GetObjectsForPDM(KIVListValKIVBaseUnknown_var*& objects,
                         KIVListValKIVBaseUnknown_var*& connectors,
                         KIVListValKIVUnicodeString*& names,
@@ -95,13 +97,13 @@ class KIVConnectionExt final : public KIVIConnection,
   /// Whether any connectors were missing when ListConnectors last listed those of all families.
   bool HasLostEnds() const { return m_lostEnds > 0; }
 
-  /// Whether the target of an end was removed, in this family or in any. An update does not bring
-  /// it back.
+  /// Whether an end has lost its target because that was removed: in this family, or in any. An
+  /// update does not bring the target back.
   bool LeadsNowhere(const PrdConnectorFamily& family) { return FindLostEnd(family) != nullptr; }
   bool LeadsNowhere();
 
-  /// Whether no face at an end has changed since the last update of the connection, and no end has
-  /// another face. A face that is not loaded counts as unchanged.
+  /// Whether the faces at the ends are those of the last update of the connection, and unchanged
+  /// since. A face that is not loaded counts as unchanged.
   bool HasSeenItsFaces() { return HasSeen(StampsOfFaces()); }
   void NoteFaces();
 
@@ -147,10 +149,11 @@ class KIVConnectionExt final : public KIVIConnection,
                                             const PrdPublicPath& target);
   PrdPublicPath GetPublisherAndPublicationEntryInCache(const PrdConnectorFamily& family,
                                                        int position) const;
-  /// Removes the entry at this position. The entries behind it move up.
+  /// Removes the cache entry at this position. The entries behind it move up.
   void RemoveEntryInCnctorFamilyPathToPubCache(const PrdConnectorFamily& family, int position);
 
-  /// For each family, one entry for each position. An entry without a publisher was never filled.
+  /// The resolved paths: for each family, one entry for each position. An entry without a publisher
+  /// was never filled.
   std::unordered_map<KIVISpecObject_var, std::vector<CacheEntry>> m_cache;
   PrdPathPlaces m_places;
   int m_foundEnds = 0;  ///< When ListConnectors last listed all families.

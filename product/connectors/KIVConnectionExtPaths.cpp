@@ -39,8 +39,8 @@
 
 namespace {
 
-/// Takes the connection and its copies off the users of a publication. Copies that have paths of
-/// their own are entered again.
+/// Removes the connection and its copies from the list of users that the publication keeps. Copies
+/// that have paths of their own are added again.
 void LeavePublication(KIVBaseUnknown* connection, const PrdPublicPath& target) {
   target.publisher->RemovePointingObject(connection, target.name);
   const KIVNoLoadScope noLoad;
@@ -102,9 +102,9 @@ bool ListWayDown(const KIVIProduct_var& top, KIVIProduct_var product,
   return product != nullptr;
 }
 
-/// A component was renamed. Whether the name at this level of the path from `top` stood for that
-/// component. The new name is not in the path yet, so the path ends at the father unless the former
-/// name is still known.
+/// Call it after a component was renamed: whether the name at this level of the path from `top`
+/// stood for that component. The new name is not in the path yet, so the path ends at the father
+/// unless the former name is still known.
 bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString& path, int level,
                               const KIVIProduct_var& renamed) {
   const KIVNoLoadScope noLoad;
@@ -132,14 +132,16 @@ bool StandsElsewhere(const KIVIProduct_var& publisher, const KIVISpecObject_var&
   return PrdDocumentOf(component) != PrdDocumentOf(connection);
 }
 
-/// The publication was renamed, and the user chose that this connection does not follow.
+/// Whether the publication was renamed, and the user chose that the path of this connection keeps
+/// the old name.
 bool IsReleased(const PrdPublicPath& target, KIVBaseUnknown* connection) {
   const KIVUnicodeString name =
       PrdPresentName(KIVIProduct_var(target.publisher), PrdNamed::Publication, target.name);
   return PrdPublicPath{target.publisher, name}.IsPointedAtBy(connection);
 }
 
-/// A product whose reference is not loaded cannot tell what it publishes.
+/// Whether the reference of the product is loaded. Only then can the product tell what it
+/// publishes.
 bool KnowsItsPublications(const KIVIProduct_var& publisher) {
   const KIVNoLoadScope noLoad;
   return publisher->GetReferenceProduct() != nullptr;
@@ -157,7 +159,8 @@ void KIVConnectionExt::AddEntryInCnctorFamilyPathToPubCache(const PrdConnectorFa
   entries[position - 1] = {family.PathAt(position), target};
 }
 
-/// The stored result for this path. Without a publisher when it is no longer valid.
+/// The cached target of the path at this position. It has no publisher when nothing valid is
+/// cached.
 PrdPublicPath KIVConnectionExt::GetPublisherAndPublicationEntryInCache(
     const PrdConnectorFamily& family, int position) const {
   const auto entries = m_cache.find(family.Feature());
@@ -182,7 +185,8 @@ void KIVConnectionExt::RemoveAllPublishers() { std::exchange(m_cache, {}); }
 
 // Following a path
 
-/// Changes nothing, neither in the cache nor at the publication.
+/// Finds the publication to which the path leads. In contrast to FollowPath, does not register the
+/// connection with it, and caches nothing.
 PrdPublicPath KIVConnectionExt::FindTarget(const PrdConnectorFamily& family, int position) {
   const PrdPublicPath cached = GetPublisherAndPublicationEntryInCache(family, position);
   const PrdPathWalk walk(this);
@@ -236,7 +240,8 @@ bool KIVConnectionExt::NamesPublication(const PrdPublicPath& target) {
 
 // Adding and removing a path
 
-/// False when no path leads to the connector: it is not published, or only outside the product.
+/// Adds the connector to the family as the path of its publication. False when no path leads to the
+/// connector: it is not published, or only outside the connection's product.
 bool KIVConnectionExt::AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,
                                                             KIVIConnector* connector,
                                                             bool withProxy) {
@@ -270,7 +275,8 @@ void KIVConnectionExt::AddPublicPath(const KIVUnicodeString& name,
   FinishEdit(hadSeenItsFaces);
 }
 
-/// `way` holds the products that lead to the publisher.
+/// Adds the path of a publication to the family. `way` holds the products that lead to the
+/// publisher.
 void KIVConnectionExt::AppendPath(const PrdConnectorFamily& family,
                                   KIVListValKIVBaseUnknown_var way, const PrdPublicPath& target) {
   KIVUnicodeString steps;
@@ -436,9 +442,10 @@ void KIVConnectionExt::WarnOrDelete(KIVBaseUnknown*) {
 }
 
 void KIVConnectionExt::Reconnect() {
-  RemoveAllPublishers();  // another part at the place may have another name for the target
+  RemoveAllPublishers();  // another part there may name the target differently
   const KIVISpecObject_var self(this);
-  // A connection can wait at one publisher for several names, but the publisher lists it only once.
+  // A connection can wait until one publisher publishes several names, but the publisher lists it
+  // once.
   std::unordered_set<KIVBaseUnknown_var> answered, stillAwaited;
 
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {

@@ -40,15 +40,16 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_TechnoPath, key);
   }
 
-  /// No key for a family that points directly at connectors: its proxies belong to the connectors.
+  /// The attribute that holds the proxy of the link. None for a family that points directly at
+  /// connectors, since its proxies belong to those.
   HRESULT GetProxyAttributeKey(KIVISpecAttrKey*& key) const override {
     key = nullptr;
     if (PrdConnectorFamily(GetImpl()).ConnectorCount() > 0) return S_OK;
     return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_ToProxies, key);
   }
 
-  /// Also enters the family among the connector's plain inverse links, with its depth. A rename
-  /// searches there.
+  /// Also adds the family, with the depth of its path, to the connector's KIVIPrdInverseLink, where
+  /// a rename looks for the paths to change.
   HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
                                    unsigned char add) override {
     HRESULT result = KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(connector, stamp, add);
@@ -119,7 +120,8 @@ KIV_TIE(KIVIPLMVirtualLink, KIVEPrdCnctFamily)
 KIV_TIE(KIVIPublicationImpacts, KIVEPrdCnctFamily)
 KIV_TIE(KIVPathKeeperCalls, KIVEPrdCnctFamily)
 
-/// A family is out of date while one of its ends leads nowhere. An update does not change that.
+/// A family is out of date while one of its connectors has lost its target. An update does not
+/// change that.
 class KIVEPrdCnctFamilyUpdate final : public KIVPrdSpecUpdateAdapter {
   KIV_CLASS(KIVEPrdCnctFamilyUpdate)
 
@@ -144,7 +146,8 @@ KIV_DEFINE_CLASS(KIVEPrdCnctFamilyUpdate, KIVPrdSpecUpdateAdapter, KIVDataExtens
 KIV_TIE(KIVISpecObject, KIVEPrdCnctFamilyUpdate)
 KIV_TIE(KIVISpecUpdate, KIVEPrdCnctFamilyUpdate)
 
-/// Setting a value adds a connector to the family. Its targets are read through the connection.
+/// A connector family as a KIVIPrdLink. Setting a value adds a connector to the family. The targets
+/// are read through the connection.
 class KIVEPrdCtorFamilyLink final : public KIVIPrdLink {
   KIV_CLASS(KIVEPrdCtorFamilyLink)
 
@@ -173,7 +176,8 @@ class KIVEPrdCtorFamilyLink final : public KIVIPrdLink {
     return ResolveProduct(product);
   }
 
-  /// Only for a family with exactly one path.
+  /// The publication that the path of the family names. E_FAIL unless the family has exactly one
+  /// path.
   HRESULT GetPublisher(KIVIPrdObjectPublisher*& publisher, KIVUnicodeString& publicName) override {
     publisher = nullptr;
     const PrdConnectorFamily family(this);

@@ -58,7 +58,7 @@ KIVListValKIVBaseUnknown_var ListAnswering(KIVISpecAttrAccess* owner, KIVISpecAt
   return found;
 }
 
-/// Hands the list out; null and E_FAIL when it is empty.
+/// Moves `list` into a new list, `out`. Null and E_FAIL when it is empty.
 HRESULT HandOut(KIVListValKIVBaseUnknown_var list, KIVListValKIVBaseUnknown_var*& out) {
   out = NewListOrNull(std::move(list));
   return out ? S_OK : E_FAIL;
@@ -168,7 +168,7 @@ class KIVEPrdCxManager final : public KIVPrdManagerAdapter {
 KIV_DEFINE_CLASS(KIVEPrdCxManager, KIVPrdManagerAdapter, KIVCodeExtension, "PRDCXMANAGER")
 KIV_TIE(KIVIPrdConnections, KIVEPrdCxManager)
 
-/// A holder has one connection and no roles. It answers the connection whatever role is asked for.
+/// A holder has no roles: it answers what it holds whatever role is asked for.
 class KIVPrdCxHolder : public KIVIPrdConnections {
   KIV_CLASS(KIVPrdCxHolder)
 

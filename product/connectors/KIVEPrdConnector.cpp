@@ -122,8 +122,8 @@ bool KIVEPrdConnector::IsBroken() {
   return geometry && geometry->GetCheckState() == PrsGeoBroken && HasLostTarget();
 }
 
-/// Puts the connector out of date when its geometry changed while nobody watched, for instance
-/// between two sessions.
+/// Puts the connector out of date when its geometry changed while the connector did not watch it,
+/// for instance between two sessions.
 void KIVEPrdConnector::CheckGeometry() {
   if (std::exchange(m_isUpdatePaused, false)) SetActiveUpdate(true);
   KIVPrsGeoSynchroState state = PrsGeoNotComputed;
@@ -319,8 +319,9 @@ KIVILinkableObject_var KIVEPrdConnector::_GetPointed() {
   return pointed;
 }
 
-/// The part can be exchanged for another version while the connector's document is closed. The link
-/// still names the old version. Then this finds the object of the same name in the new one.
+/// The object to which the stored link leads. If the part was exchanged for another version while
+/// the connector's document was closed, the link still names the old version: then finds the object
+/// of the same name in the new one.
 KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   const KIVNoLoadScope noLoad;
   const KIVISpecAttrAccess_var attributes(this);
@@ -349,8 +350,8 @@ bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
          !former->FindInstance(component) && !MayHaveShapeIn(component, document->GetDocId());
 }
 
-/// The same for a part without a document of its own: other parts in its document can still show
-/// the face, but neither the component nor anything below it does.
+/// Whether the face was left behind by a part without a document of its own: other parts in its
+/// document still show the face, but neither the component nor anything below it does.
 bool KIVEPrdConnector::IsShownByOthersAlone(const KIVILinkableObject_var& named) {
   const KIVIProduct_var component(GetFather()), reference = component->GetReferenceProduct();
   if (!component->GetFatherProduct() || KIVPrdIsItARootProduct(reference) ||

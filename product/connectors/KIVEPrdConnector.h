@@ -16,12 +16,13 @@ KIV_DECLARE(KIVEPrdConnector)
 /// A connector feature: names one object of its product, watches it, and tells its users
 /// (connections and contextual inputs) what happens to it.
 ///
-/// The connector that was made from the start-up is the *reference connector*. The copies that the
-/// instances of its product show leave the target, the watch and the dispatch flag to it: a
-/// component costs one subscription for each connector, however often it is used.
+/// The connector that was made from the start-up is the *reference connector*. The instances of its
+/// product show copies of it. A copy has no target, watch or dispatch flag of its own, but uses
+/// those of the reference connector: a component costs one subscription for each connector, however
+/// often it is used.
 ///
-/// KIVEPrdConnector.cpp: target, evaluation, update. KIVEPrdConnectorWatch.cpp: watch and warnings.
-/// KIVEPrdConnectorRemoval.cpp: removal.
+/// KIVEPrdConnector.cpp: target, evaluation, update. KIVEPrdConnectorWatch.cpp: watching the
+/// target, and telling the users. KIVEPrdConnectorRemoval.cpp: removal.
 class KIVEPrdConnector : public KIVSpecObjectExt,
                          public KIVIConnector,
                          public KIVIBuild,
@@ -76,19 +77,20 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   /// How often this connector or one of its copies had to look up its target again.
   unsigned GetResets() const { return m_resets; }
 
-  /// Ends this connector's own watch, also when the target is out of reach. E_FAIL while frozen.
+  /// Makes this connector stop watching its target, also when the target is not loaded. E_FAIL
+  /// while frozen.
   HRESULT CloseYourEyes();
 
-  /// Tells the users. When geometry has changed or a connector is removed, also tells the copies of
-  /// this connector.
+  /// Tells the users of the connector what `kind` says. When geometry has changed or a connector is
+  /// removed, also tells the copies of this connector.
   void OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
                           KIVNotification* notification);
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  protected:
-  /// The reference connector. Answers this connector when it is that itself, and when its reference
-  /// is not loaded.
+  /// The reference connector. Answers this connector when it is the reference connector, and when
+  /// its reference is not loaded.
   KIVEPrdConnector_var _GetReferenceCtor();
 
   /// Whether the user has switched off the product or one of its fathers.
@@ -97,8 +99,8 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
  private:
   friend class KIVPrdWatchModification;
 
-  /// The subscriptions of the watch, with the objects to which they belong. These may not be loaded
-  /// when the watch ends.
+  /// The subscriptions to events of the target, with the objects that send the events. These
+  /// objects may no longer be loaded when the connector unsubscribes.
   struct Watch {
     KIVILinkableObject_var target;
     KIVNotificationDispatcher_var modelEvents;

@@ -4,7 +4,8 @@
 
 KIV_DECLARE(KIVEPrdConnectorCache)
 
-/// A connector that remembers its target. It answers all interfaces in place of its base class.
+/// A connector that remembers its target. Connector features use this class; KIVEPrdConnector is
+/// only its base.
 class KIVEPrdConnectorCache : public KIVEPrdConnector {
   KIV_CLASS(KIVEPrdConnectorCache)
 
@@ -18,8 +19,8 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
-  /// The state in which the target was looked up. Undo and redo announce nothing, so the time
-  /// stamps and the component are compared each time.
+  /// Tells whether anything has changed since the target was looked up. Undo and redo announce
+  /// nothing, so the time stamps and the component are compared each time.
   struct Version {
     KIVBaseUnknown_var part;
     unsigned resets = 0;

@@ -72,7 +72,7 @@ void KIVEPrdConnector::WarnOfRemoval() {
     dispatcher->AddConnection(connection, PrdReconnectOrGo, nullptr);
   }
 
-  // The watch of the reference connector goes on serving the other instances.
+  // The reference connector goes on watching the target for its other copies.
   const bool isReference = _GetReferenceCtor() == this;
   const auto stopAndTell = [&] {
     isReference ? (void)_RemoveCBModifGeoOncst(this, 0, nullptr) : SendCBWarning();
@@ -106,12 +106,13 @@ void KIVEPrdConnector::ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& pub
   }
 }
 
-/// This copy of a connector is being removed, and publications point at it. They get the target of
-/// their references again.
+/// Called when a copy of a connector is removed. The publications that point at the copy get the
+/// target of their references again.
 void KIVEPrdConnector::ResetPointerPubCtor(const KIVListValKIVBaseUnknown_var& publications) {
   for (const KIVISpecObject_var publication : publications) {
     const KIVISpecAttrAccess_var original = PrdReferenceObjectOf(publication);
-    // A publication without a reference to follow keeps its pointer, which an undo brings to life.
+    // A publication keeps its pointer if it has no reference, or if that has no target. It works
+    // again when an undo brings the connector back.
     if (!original || original == publication || !original->HasValue(kPrdKeys.PUBLISHING_Pointage)) {
       continue;
     }

@@ -81,7 +81,7 @@ void RedrawNodeVisuOnPub(KIVIConnector* connector) {
 }  // namespace
 
 unsigned char KIVEPrdConnector::IsWatchful() {
-  // A watch on a target that was unloaded hears nothing any more.
+  // A target that was unloaded sends no events any more, so it does not count as watched.
   const KIVILinkableObject_var target = _GetReferenceCtor()->m_watch.target;
   return target && !target->IsNull();
 }
@@ -113,8 +113,8 @@ HRESULT KIVEPrdConnector::CloseYourEyes() {
   return S_OK;
 }
 
-/// Starts to watch the geometry. When the path leads to another object than before, the watch moves
-/// to that.
+/// Starts to watch the geometry. If the connector has watched another object until now, stops
+/// watching that.
 void KIVEPrdConnector::KeepWatching(const KIVILinkableObject_var& pointed) {
   if (m_isBeingRemoved) return;
   if (m_watch.target && m_watch.target != pointed) (void)CloseYourEyes();

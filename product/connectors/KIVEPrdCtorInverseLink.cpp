@@ -6,7 +6,8 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/pointing/PrdPointingList.h"
 
-/// The objects that point at a connector, each with the depth of its path.
+/// The list of the objects that point at a connector, each with the number of levels that its path
+/// descends.
 class KIVEPrdCtorInverseLink final : public KIVIPrdInverseLink {
   KIV_CLASS(KIVEPrdCtorInverseLink)
 

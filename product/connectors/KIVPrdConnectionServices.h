@@ -11,8 +11,9 @@ KIV_DECLARE(KIVISpecObject)
 /// Edits and repairs connections from outside their features.
 class KIVPrdConnectionServices {
  public:
-  /// With `flag`, keeps a proxy of the target in the container. E_INVALIDARG for a null connection
-  /// or connector and for an empty family name.
+  /// Adds the connector to the connection's family of that name. With `flag`, makes a
+  /// KIVIProxyObject in the container, which stands for the target while that is not loaded.
+  /// E_INVALIDARG for a null connection or connector and for an empty family name.
   static HRESULT AddConnector(KIVIPrdConnection* connection, KIVIConnector* connector,
                               const KIVUnicodeString& family, unsigned char flag,
                               KIVIContainer* container);
@@ -21,10 +22,11 @@ class KIVPrdConnectionServices {
   /// makes them use the right ones.
   static void LaunchConnectionUpgrade(KIVIContainer_var container);
 
-  /// Does the same for the connections of some disciplines.
+  /// Does the same as LaunchConnectionUpgrade for the connections of some disciplines.
   static void DisciplineConnectionUpgrade(KIVListValKIVBaseUnknown_var disciplines);
 
-  /// Does the same for one connector of a family. Answers the connector to use.
+  /// Does the same as LaunchConnectionUpgrade for one connector of a family. Answers the connector
+  /// to use.
   static KIVISpecObject_var UpgradeConnectionLink(KIVIConnection_var connection,
                                                   KIVISpecAttrAccess_var family,
                                                   KIVISpecObject_var connector, int position);

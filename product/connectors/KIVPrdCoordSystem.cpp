@@ -29,7 +29,7 @@ struct ConstraintCreation {
   bool isUnderWay = false;
 };
 
-/// The components, from the last to the first.
+/// The coordinate systems among the components of the product, from the last to the first.
 KIVListValKIVBaseUnknown_var SystemsBelow(const KIVIProduct_var& product) {
   if (!product) return {};
   KIVListValKIVBaseUnknown_var children = TakeList(product->GetChildren("KIVIPSCoordinateSystem"));
@@ -49,8 +49,8 @@ KIVUnicodeString NameOf(const KIVIPSCoordinateSystem_var& system) {
   return name;
 }
 
-/// Whether the slave still needs its constraints. Any status but "constrained" counts as that, and
-/// is set to PrdCSToConstrain.
+/// Whether the slave is flagged and still needs its constraints. It needs them with any status but
+/// PrdCSConstrained, which then becomes PrdCSToConstrain.
 bool WaitsForConstraints(const KIVIPSCoordinateSystem_var& slave) {
   const KIVICSConstraintStatus_var constraints(slave);
   unsigned char isFlagged = false;
@@ -76,7 +76,8 @@ class SlaveConstrained final : public KIVPrdSmallRecord {
   const KIVICSConstraintStatus_var m_slave;
 };
 
-/// The masters at the first two levels below a root, and the waiting slaves of the second.
+/// The masters at the first two levels below a root, and the slaves at the second level that still
+/// need their constraints.
 struct Pairing {
   explicit Pairing(const KIVIProduct_var& root) {
     for (const KIVIPSCoordinateSystem_var child : SystemsBelow(root)) {

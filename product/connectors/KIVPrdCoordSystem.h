@@ -20,14 +20,16 @@ class KIVPrdCoordSystem : public virtual KIVBaseUnknown {
   HRESULT AddInternalMaster(KIVIPSCoordinateSystem* master);
   HRESULT SetInternalSlave(KIVIPSCoordinateSystem* slave);
 
-  /// With a reference; E_FAIL when there is none.
+  /// The slave among the product's components. The caller releases it; E_FAIL when there is none.
   HRESULT GetInternalSlave(KIVIPSCoordinateSystem*& slave);
 
-  /// The list is made when needed; the caller deletes it.
+  /// Appends the masters among the product's components. A null list is made; the caller deletes
+  /// it.
   HRESULT ListInternalMasters(KIVListValKIVBaseUnknown_var*& masters);
 
   /// On a root product: constrains each flagged slave of a component to the master of its name,
-  /// unless that has been done. A slave that fails is tried again the next time.
+  /// unless that has been done. A slave that could not be constrained is tried again by the next
+  /// Update.
   HRESULT Update();
 
   HRESULT GetStatus(int& status);

@@ -119,8 +119,8 @@ class KIVPrdDisciplineExt final : public KIVCkeInstanceAdapter,
     return model->Instanciate(name, container);
   }
 
-  /// Puts the connection into the list and answers it. Empty when the connection is empty or cannot
-  /// be listed.
+  /// Adds the connection to the discipline's list and answers it. Empty when the connection is
+  /// empty or cannot be listed.
   KIVISpecObject_var Keep(const KIVISpecObject_var& connection) {
     if (!connection) return nullptr;
     if (FAILED(KIVISpecAttrAccess_var(this)->AppendSpecObject(kPrdKeys.ASMDISCIPLINE_hasConnections,

@@ -37,7 +37,8 @@ std::optional<_SEQUENCE_octet> ExpectedLink(const KIVIConnector_var& connector) 
   return link;
 }
 
-/// The families of a connection; a family gives itself.
+/// The connector families of `object`, which is a connection. When it is a family, answers that
+/// one.
 std::vector<PrdConnectorFamily> FamiliesOf(const KIVBaseUnknown_var& object) {
   if (object->IsAKindOf("CONNECTORSFAMILY")) return {PrdConnectorFamily(object)};
   return PrdConnectorFamily::ListOf(object);

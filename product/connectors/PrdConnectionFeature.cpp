@@ -1,4 +1,5 @@
-// The small extensions of a connection feature: its birth, its removal, its name and its selection.
+// The small extensions of a connection feature: its creation and update, its removal, its name and
+// its selection.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
@@ -70,7 +71,8 @@ class KIVEBuildUptConnection final : public KIVSpecObjectExt {
 KIV_DEFINE_CLASS(KIVEBuildUptConnection, KIVSpecObjectExt, KIVCodeExtension, "CONNECTION")
 KIV_TIE(KIVISpecObject, KIVEBuildUptConnection)
 
-/// An ordinary removal leaves the shape feature behind; any other mode is passed on to it.
+/// Removes a connection. An ordinary removal keeps the shape feature that the connection serves;
+/// any other mode is passed on to that feature.
 class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVPrdConnectionLifeCycle)
 
@@ -165,7 +167,7 @@ KIV_DEFINE_CLASS(KIVEPrdConnectionAlias, KIVBaseUnknown, KIVCodeExtension, "PRDC
                  "CONNECTION")
 KIV_TIE(KIVIAlias, KIVEPrdConnectionAlias)
 
-/// Selecting a connection selects the end of the path.
+/// Selecting a connection in the tree selects the last object of the path to it.
 class KIVConnectionSelectShow final : public KIVISelectShow {
   KIV_CLASS(KIVConnectionSelectShow)
 

@@ -96,7 +96,7 @@ void KIVPrdPrivateServices::DeleteConnector(const KIVIConnector_var& connector) 
 void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector) {
   for (const KIVIConnection_var connection :
        TakeList(PrdGiveInverseLinkObjects(connector, "KIVIConnection"))) {
-    // Note the connection first. After RemoveConnector, the connector no longer knows it.
+    // Queue the connection before RemoveConnector, after which the connector no longer knows it.
     KIVGetConnectorEventDispatcher()->AddConnection(connection, PrdReconnectOrGo, nullptr);
     for (const KIVUnicodeString& family : TakeList(connection->ListFamilies())) {
       connection->RemoveConnector(connector, family);

@@ -4,8 +4,8 @@
 
 KIV_DECLARE(KIVIConnector)
 
-/// Takes the connector out of all connections that use it through a publication. They are told of
-/// that at the end of the transaction.
+/// Takes the connector out of all connections that use it through a publication. The connections
+/// are told at the end of the transaction.
 void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector);
 
 /// A new list, or null when the product has no connectors.

@@ -9,10 +9,11 @@ KIV_DECLARE(KIVIConnector)
 
 /// Where a stored path such as "Pump.1!Flange" leads.
 struct PrdPublicPath {
-  /// Without a publisher when a product on the way is missing.
+  /// Follows `path` down from the product `from`. The answer has no publisher when a product on the
+  /// way is missing.
   static PrdPublicPath Resolve(KIVIProduct_var from, KIVUnicodeString path);
 
-  /// The last element of a path.
+  /// The last element of a path, which is the name of the publication.
   static KIVUnicodeString NameIn(const KIVUnicodeString& path);
 
   /// The publication to which the path leads, and its target. Both are empty without a publisher,
@@ -57,12 +58,12 @@ class PrdConnectorFamily {
   // Connectors that the family holds directly. A removed one leaves a gap, which an undo fills
   // again.
 
-  /// Gaps count.
+  /// The number of connectors, with the gaps.
   int ConnectorCount() const;
   /// Whether the family has exactly `count` connectors. Gaps do not count; connectors that are not
   /// loaded do.
   bool HoldsExactly(int count) const;
-  /// Empty for a gap, and while the connector is not loaded.
+  /// The connector at this position. Empty for a gap, and while the connector is not loaded.
   KIVISpecObject_var ConnectorAt(int position) const;
   bool IsGap(int position) const;
   /// The position of a direct connector; 0 when the family does not hold it.
@@ -81,8 +82,8 @@ class PrdConnectorFamily {
   /// False for the family of a copy, as long as it shows the paths of its reference.
   bool OwnsPaths() const;
   void AppendPath(const KIVUnicodeString& path) const;
-  /// Replaces a path in the family that owns it, which can be the reference of this one. So a copy
-  /// goes on showing the paths of its reference.
+  /// Replaces a path. When this family is a copy that shows the paths of its reference, replaces it
+  /// there, so that the copy goes on showing them.
   void ReplacePath(int position, const KIVUnicodeString& path) const;
   void RemovePathAt(int position) const;
 

@@ -30,7 +30,7 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
 }  // namespace
 
 PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
-  // Only the connectors that exist: nothing can point at a copy that was never made.
+  // Ask only the copies of connectors that were made: nothing can point at the others.
   for (const KIVIConnector_var connector :
        KIVSpecCopies::ListPresent(product, kPrdKeys.ASMPRODUCT_Connectors)) {
     const auto listUsers = [&](KIVISpecAttrKey* through) {
@@ -65,8 +65,8 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
   std::optional<PrdConnectorsOf> all;  // made only when the document of a target is missing
   for (const Connector& lost : m_connectors) {
     KIVIConnector_var heir = lost.identity.FindBelow(KIVISpecObject_var(successor));
-    // Objects in closed documents may look for the identity of the lost connector. Only a connector
-    // that the successor has itself can take it over, and no copy.
+    // Objects in closed documents may look for the identity of the lost connector. The identity can
+    // pass only to a connector that the successor has itself, not to a copy.
     if (!heir && lost.identity.IsKnown()) {
       heir = own.Take(lost.target);
       lost.identity.PassTo(KIVISpecObject_var(heir));

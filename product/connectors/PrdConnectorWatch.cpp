@@ -54,8 +54,8 @@ void QueueUsers(const KIVIConnector_var& connector, bool on, KIVNotification* no
   (void)KIVEPrdConnectorCalls_var(connector)->SwitchDispatchEvent(on);
 }
 
-/// Whether a connection of the connector carries the extension of a tolerancing application, which
-/// wants its events queued on every occasion. `result` takes the code of each look-up.
+/// Whether a connection of the connector has the extension of a tolerancing application. Such users
+/// are queued on every occasion (`mode`). `result` receives the code of each look-up.
 bool HasTolerancingUser(const KIVIConnector_var& connector, HRESULT& result) {
   for (const KIVBaseUnknown_var& connection : TakeList(connector->ListConnections())) {
     KIVICstChanged_var extension;
@@ -76,8 +76,8 @@ void WarnAtOnce(const KIVIConnector_var& connector, bool on) {
   (void)KIVEPrdConnectorCalls_var(connector)->SwitchDispatchEvent(on);
 }
 
-/// Starts or stops the watch of a connector, unless that is done already, and queues its users to
-/// be told.
+/// Makes the connector start or stop watching its geometry, unless it has done so already, and
+/// queues its users to be told.
 HRESULT SwitchWatch(const KIVIConnector_var& connector, bool on, int mode,
                     KIVNotification* notification) {
   HRESULT result = KIVIPrsConnectorAdv_var(connector)->WatchGeometry(nullptr, on);
@@ -93,8 +93,9 @@ bool IsProxified(const KIVIConnector_var& connector) {
   return mark && mark->IsProxified();
 }
 
-/// One change of work mode. Published connectors are switched at once. The connectors of instances
-/// are collected first, since several may share one reference connector, which is switched once.
+/// Makes connectors start or stop watching their geometry when the work mode of their products
+/// changes. Published connectors are switched at once. The connectors of instances are collected
+/// first, since several may share one reference connector, which is switched once.
 class ModeChange {
  public:
   ModeChange(int direction, const KIVHashTabKIVPrdRefProductForModeChange* modes)
@@ -124,7 +125,8 @@ class ModeChange {
     }
   }
 
-  /// The code of the last switch; E_FAIL when there was none.
+  /// Switches the collected connectors. Answers the code of the last switch; E_FAIL when no
+  /// connector was switched.
   HRESULT Finish() {
     for (const KIVPrdCtorForModeChange& record : m_deferred) {
       if (m_handled.contains(record.connector)) continue;

@@ -1,7 +1,8 @@
 #pragma once
 
-// A connector watches its geometry while that is loaded. These functions start and stop the watch,
-// and queue the connector's users to be told.
+// A connector watches its geometry while that is loaded: it subscribes to its events. These
+// functions make connectors start and stop watching, and queue the users of the connectors to be
+// told of this.
 
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/model/PrdHash.h"
@@ -14,16 +15,17 @@ class KIVSpecIterator;
 /// contextual inputs that point at it directly or through publications.
 KIVListValKIVBaseUnknown_var PrdListConnectorUsers(KIVIConnector* connector);
 
-/// `mode` is the occasion: 0 a representation was added or removed, 1 the connector got a new
-/// target, 2 the work mode changed. The notification may be null.
+/// Makes the connector start (_Add…) or stop (_Remove…) watching its geometry. `mode` is the
+/// occasion: 0 a representation was added or removed, 1 the connector got a new target, 2 the work
+/// mode changed. The notification may be null.
 HRESULT _AddCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
                             KIVPrdSetWorkModeNotification* notification);
 HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
                                KIVPrdSetWorkModeNotification* notification);
 
-/// Does the same for all connectors of products whose work mode changes. A positive `direction`
-/// starts the watch, any other stops it. The users learn the modes from `modes`, which may be null;
-/// unless `direction` is negative, its records first get their new mode.
+/// Makes all connectors of products whose work mode changes start watching their geometry when
+/// `direction` is positive, and stop otherwise. The users learn the modes from `modes`, which may
+/// be null; unless `direction` is negative, its records first get their new mode.
 HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator* products, int direction, int dispatchNow,
                                     KIVHashTabKIVPrdRefProductForModeChange* modes);
 

@@ -13,15 +13,15 @@ KIV_DECLARE(KIVISpecObject)
 /// The connector of which this one is a copy. Answers the same connector when it is no copy.
 KIVIConnector_var KIVAsmGetReferenceCtor(const KIVIConnector_var& connector);
 
-/// Finds the connector to use in place of this one from within `product`. S_OK when that is the
-/// same one, S_FALSE when `right` is another.
+/// Finds the connector that an object of `product` has to use in place of `connector`. S_OK when
+/// `right` is `connector` itself, S_FALSE when it is another.
 HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var& connector, const KIVIProduct_var& product,
                                 KIVISpecObject_var& right);
 
 /// The feature that the connection serves, such as a constraint. E_FAIL when there is none.
 HRESULT FromConnectionToShape(KIVIConnection* connection, KIVISpecObject_var& shape);
 
-/// Sets that feature, for the instances too.
+/// Sets the feature that the connection serves, and that its instances serve.
 HRESULT ValuateConnectionShape(const KIVIConnection_var& connection,
                                const KIVISpecObject_var& shape);
 

@@ -1,5 +1,5 @@
 // Three extensions by which other modules rename instances and publications, and set properties.
-// They also update all that depends on these.
+// They also correct the stored paths that contain the old name.
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVIProperty.h"

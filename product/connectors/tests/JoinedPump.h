@@ -18,7 +18,7 @@
 #include "product/model/PrdLists.h"
 #include "product/testing/TestAssembly.h"
 
-/// What a connection serves.
+/// A constraint that a connection serves. It writes down what the connection tells it.
 class TestConstraint final : public KIVICstChanged {
   KIV_CLASS(TestConstraint)
 

@@ -289,7 +289,8 @@ TEST_F(Connection, TellsItsShapeOnceHoweverManyPlacesShowIt) {
   application.Do([&] { Change(coverBox); });
   EXPECT_THAT(constraint->Take(), ElementsAre("changed", "changed"));  // two of its ends
 
-  // What only one place has joined, only that place can tell.
+  // The gasket is joined in one place only, so only the copy of the connection there can tell of
+  // it.
   const TestPart gasketPart("Gasket");
   const KIVISpecObject_var gasketBox = gasketPart.AddBox(1, 1, 1);
   const KIVIProduct_var gasket = line.Add(line.Root(), gasketPart);
@@ -639,7 +640,7 @@ TEST_F(JoinedLine, StaysUpToDateWhenWhatPublishesItsFacesIsUpdatedAfterIt) {
 
 TEST_F(JoinedLine, FromAnOlderFileIsOutOfDateUntilItsUpdateAndNothingElseIs) {
   const KIVISpecAttrAccess_var joint(Joint());
-  Must(joint->Unset(joint->GetAttrKey("_ModifiersTS")));  // which had none
+  Must(joint->Unset(joint->GetAttrKey("_ModifiersTS")));  // older files have no stamps
   line.Reopen(folder);
   const KIVISpecObject_var opened = Joint(), root = line.Root();
   EXPECT_FALSE(opened->IsUpToDate());

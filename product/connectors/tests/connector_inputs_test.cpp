@@ -9,7 +9,7 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 
-/// A shape that has nothing to forget.
+/// A shape that stores no data for its contexts.
 class IsolatedShape final : public KIVIPrdCtxShape {
   KIV_CLASS(IsolatedShape)
 

@@ -217,7 +217,7 @@ TEST_F(Connector, TakesANewTargetThroughAnInstanceAndItsWatchFollowsUndoAndRedo)
     EXPECT_EQ(copy->GiveReferenceObject(), target);
   };
 
-  KIVIPrsConnectorAdv_var(connector)->SetFrozen(true);  // ends with the target that it is about
+  KIVIPrsConnectorAdv_var(connector)->SetFrozen(true);  // ends with the next target
   application.Do([&] { In("Pump.1/Bolt.1")->SetConnectorElement(other); });
   expectOn(other, face);
   bolt.Undo();
@@ -424,7 +424,7 @@ TEST_F(Connector, IsFoundAmongManyWhetherItStoresItsTargetOrAPath) {
   application.Do([&] { KIVPrdPrivateServices::DeleteConnector(last); });
   expectPositions({0, 1, kCount + 2, 0});
 
-  // Those of an instance point into another document.
+  // The connectors of an instance point into another document.
   line.Find("Pump.2/Bolt.1")->AddConnector(Face("Face.1"), nullptr);
   const TemporaryFolder folder;
   line.Reopen(folder);
