@@ -45,5 +45,6 @@ HRESULT PrdGetAllExtCxIntoPrd(KIVListValKIVBaseUnknown_var*& connections, KIVIPr
 /// The stored link to a context of the product, read without loading it.
 _SEQUENCE_octet PrdGetExternalContextName(const KIVIProduct_var& product, int index);
 
-/// Isolates the product from the context at `index`; with 0, from all.
+/// Removes the context at `index` from the product, and the data that the active shape stores for
+/// it. With 0, does so for all contexts.
 HRESULT PrdCleanCtxData(const KIVIProduct_var& product, int index);

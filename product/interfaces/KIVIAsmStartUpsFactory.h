@@ -4,9 +4,9 @@
 
 KIV_DECLARE(KIVISpecObject)
 
-/// The start-ups of "ProductModel.feat", for applications that derive features of their own from
-/// them; answered by a product container. A start-up that the catalog lacks raises
-/// "ProductERR_910".
+/// The start-ups of the catalog "ProductModel.feat", the features from which others are made. For
+/// applications that derive features of their own from them; answered by a product container. A
+/// start-up that the catalog lacks raises "ProductERR_910".
 KIV_INTERFACE(KIVIAsmStartUpsFactory, "")
 class KIVIAsmStartUpsFactory : public virtual KIVBaseUnknown {
  public:

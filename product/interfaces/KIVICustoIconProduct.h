@@ -13,7 +13,8 @@ class KIVICustoIconProduct : public virtual KIVBaseUnknown {
   /// The icon of a product that is no root reference; S_FALSE keeps the standard one.
   virtual HRESULT GetIconForComponent(KIVUnicodeString& icon) = 0;
 
-  /// Each of these allows a mask with 0 and forbids it with any other answer.
+  /// The operations IsPossibleToAdd… allow a mask on the icon with 0, and forbid it with any other
+  /// answer.
   virtual int IsPossibleToAddCentralMask() = 0;
   virtual int IsPossibleToAddContextDesignMask() = 0;
   virtual int IsPossibleToAddDocMask() = 0;

@@ -10,8 +10,8 @@ class KIVIDatedInverseLinks : public virtual KIVBaseUnknown {
  public:
   virtual unsigned char HasInverseLink(const KIVBaseUnknown_var& object) = 0;
 
-  /// S_FALSE when the object is in the list already; it keeps its stamp. E_FAIL for an empty
-  /// handle.
+  /// Adds an object with its time stamp. S_FALSE when the object is in the list already; it keeps
+  /// its former stamp. E_FAIL for an empty handle.
   virtual HRESULT AddInverseLink(const KIVBaseUnknown_var& object, int stamp) = 0;
   virtual HRESULT RemoveInverseLink(const KIVBaseUnknown_var& object) = 0;
   virtual HRESULT GetInverseLink(int index, KIVBaseUnknown_var& object) = 0;

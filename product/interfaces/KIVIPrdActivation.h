@@ -9,7 +9,8 @@ class KIVIPrdActivation : public virtual KIVBaseUnknown {
  public:
   virtual unsigned char IsActive() = 0;
 
-  /// Activates inactive ancestors too. E_FAIL when the product is active already.
+  /// Activates the product, and its fathers if they are inactive. E_FAIL when the product is active
+  /// already.
   virtual HRESULT SetActive() = 0;
 
   /// Deactivates the product. E_FAIL when it is inactive already.

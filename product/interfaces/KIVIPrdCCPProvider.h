@@ -9,7 +9,9 @@ class KIVFormat;
 KIV_INTERFACE(KIVIPrdCCPProvider, "{2F165640-FC0F-11D4-A3B2-00D0B7668DB6}")
 class KIVIPrdCCPProvider : public virtual KIVBaseUnknown {
  public:
-  /// The stages through which a copied product passes.
+  /// The stages through which a copied product passes: the product itself (source), the stored
+  /// component of which it is a copy (boundary), the clone in the clipboard, and the pasted
+  /// product.
   enum StepEnum {
     StepAny = 0,
     StepSource = 1,

@@ -10,9 +10,9 @@ KIV_DECLARE(KIVISpecObject)
 KIV_INTERFACE(KIVIPrdDiscipline, "")
 class KIVIPrdDiscipline : public virtual KIVBaseUnknown {
  public:
-  /// `shape` is the feature that the connection serves, such as a constraint. When something
-  /// happens to an end of the connection, `shape` is told through KIVICstChanged. `shape` and
-  /// `model` may be empty. An empty handle on failure.
+  /// Makes a connection. `shape` is the feature that the connection serves, such as a constraint.
+  /// When something happens to an end of the connection, `shape` is told through KIVICstChanged.
+  /// `shape` and `model` may be empty. An empty handle on failure.
   virtual KIVIConnection_var CreateConnection(const KIVUnicodeString& name,
                                               const KIVISpecObject_var& shape,
                                               const KIVISpecObject_var& model) = 0;
@@ -29,8 +29,8 @@ class KIVIPrdDiscipline : public virtual KIVBaseUnknown {
   virtual HRESULT ListConnections(KIVListValKIVBaseUnknown_var*& connections,
                                   const char* interfaceName) = 0;
 
-  /// Without a model, `productConnection` makes one that holds links and connections by role, else
-  /// a plain connection. An empty handle on failure.
+  /// Makes a connection from the model. Without a model, makes one that holds links and connections
+  /// by role if `productConnection` is set, else a plain one. An empty handle on failure.
   virtual KIVIPrdConnection_var CreatePrdConnection(const KIVUnicodeString& name,
                                                     const KIVISpecObject_var& model,
                                                     unsigned char productConnection) = 0;

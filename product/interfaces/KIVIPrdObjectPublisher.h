@@ -72,7 +72,7 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
                                  int depth) = 0;
   virtual void RemovePointingObject(KIVBaseUnknown* object, const KIVUnicodeString& name) = 0;
 
-  /// Also changes the paths that end at the publication.
+  /// Renames a publication, also in the stored paths that end at it.
   virtual int RenamePublication(const KIVUnicodeString& oldName,
                                 const KIVUnicodeString& newName) = 0;
 };

@@ -26,7 +26,8 @@ class KIVIPrdPublication : public virtual KIVBaseUnknown {
 
   virtual KIVUnicodeString GetName() = 0;
 
-  /// The object at the end, with a reference; null when there is none.
+  /// The published object, with a reference; null when there is none. If the publication points at
+  /// a lower one, this is the object which that publishes.
   virtual KIVBaseUnknown* GetObject() = 0;
 
   /// Points at geometry or a parameter, by a path of steps.

@@ -4,8 +4,8 @@
 
 KIV_DECLARE(KIVISpecObject)
 
-/// The start-ups of "ProductModel.feat" that the pieces factory instantiates; answered by a product
-/// container. A start-up that the catalog lacks raises "ProductERR_910".
+/// The start-ups of the catalog "ProductModel.feat" from which KIVIAsmPiecesFactory makes features;
+/// answered by a product container. A start-up that the catalog lacks raises "ProductERR_910".
 KIV_INTERFACE(KIVIPrdStartUpRetriever, "")
 class KIVIPrdStartUpRetriever : public virtual KIVBaseUnknown {
  public:

@@ -81,7 +81,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// catalog from which products are made.
   virtual HRESULT IsReference() = 0;
 
-  // Representations. `mode` and `variant` choose the bag; the defaults are the main one, in 3D.
+  // Representations. `mode` and `variant` choose the bag that holds them; the defaults are the main
+  // bag, in 3D.
 
   /// Adds a representation to the reference, with a file as its shape: `s1` is the document type
   /// (when empty, the suffix tells it) and `s2` the path. 1 when done.

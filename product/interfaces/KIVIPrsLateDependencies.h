@@ -9,7 +9,7 @@
 KIV_INTERFACE(KIVIPrsLateDependencies, "{0E0F48B2-D307-4FA2-87D9-9828F89B66CA}")
 class KIVIPrsLateDependencies : public virtual KIVBaseUnknown {
  public:
-  /// Appends to the list.
+  /// Appends the modifiers to the list, and answers the relay.
   virtual HRESULT GetDependencies(KIVListValKIVBaseUnknown_var*& modifiers,
                                   KIVBaseUnknown_var& relay, int action) = 0;
 

@@ -11,7 +11,8 @@ class KIVPrdCopyServices {
   static HRESULT DuplicateRootProductDocument(const KIVIProduct_var& root, KIVIProduct_var& copy,
                                               const KIVIContainer_var& container);
 
-  /// E_FAIL when a product is null or has no graphic properties; S_FALSE when the copy was skipped.
+  /// Copies colour and other graphic properties. E_FAIL when a product is null or has none; S_FALSE
+  /// when the copy was skipped.
   static HRESULT PrdCopyGraphicProperties(KIVIProduct* source, KIVIProduct* target, int sendEvents,
                                           unsigned char unused);
 

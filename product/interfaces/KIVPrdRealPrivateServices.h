@@ -112,8 +112,9 @@ class KIVPrdRealPrivateServices {
 
   // PrdSwitches.cpp
 
-  /// Whether a container that starts converts products whose references are missing. Off by
-  /// default.
+  /// What happens when a document opens without a usable root product. While this is on, features
+  /// that have lost their start-up get that of their type from "ProductModel.feat" again; otherwise
+  /// they are only reported. Off by default.
   static unsigned char MustConvertBroken();
   static void SetConvertBroken(unsigned char on);
 };

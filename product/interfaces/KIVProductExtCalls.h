@@ -68,7 +68,7 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   virtual void ShowAsOnOpen() = 0;
 
   /// Activates the representation that the document stores as the choice, or else the default one.
-  /// A scene that has chosen nothing follows. Empty when there is none.
+  /// An open scene that has chosen nothing shows it too. Empty when there is none.
   virtual KIVIPrdRepresentation_var ActivateChosenRep() = 0;
 
   /// The settings can delay shapes until the user wants to see them. Shows the delayed shapes,
