@@ -41,7 +41,8 @@ class KIVPrdManagedIdentity final : public KIVITorvelSequence {
 KIV_DEFINE_CLASS(KIVPrdManagedIdentity, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT", "PRODUCT")
 KIV_TIE(KIVITorvelSequence, KIVPrdManagedIdentity)
 
-/// A product is linkable as any feature is, until data management has given it such an identity.
+/// A product is linkable as any feature is, until data management has given it a
+/// KIVPrdManagedIdentity.
 class KIVAsmPartConnectableExt final : public KIVLinkablePDMAdapter, public KIVIConnectable {
   KIV_CLASS(KIVAsmPartConnectableExt)
 
@@ -67,7 +68,7 @@ class KIVAsmPartConnectableExt final : public KIVLinkablePDMAdapter, public KIVI
     return identity ? identity->AdditionalInfos() : KIVLinkablePDMAdapter::GetAdditionalInfos();
   }
 
-  /// Both base classes ask for this. An identity from data management makes no difference here.
+  /// Both base classes declare this. An identity from data management makes no difference here.
   KIVDocument* GetDocument() override { return KIVLinkablePDMAdapter::GetDocument(); }
 
   KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* names) override {

@@ -1,6 +1,6 @@
 // The position of a product, and rigid and flexible assemblies. A position is "_Position" of the
-// product's main bag. A copy inherits it until it is written; an instance whose copies have their
-// own positions is flexible.
+// product's main bag. A copy has the position of the component that it copies, until it gets one of
+// its own. An instance whose copies have their own positions is flexible.
 
 #include <algorithm>
 #include <cmath>
@@ -245,7 +245,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void MakeSoft(KIVIProduct*) override {
-    if (!IsLocal()) {  // a component that may not be moved goes on following its reference
+    if (!IsLocal()) {  // a component that may not be moved stays without a position of its own
       const KIVScopedValue<bool> noLog(m_logsMoves, false);
       (void)KIVSetPositionForOpen::SetPositionForOpen(KIVIMovable_var(this), LocalPosition(),
                                                       nullptr);
@@ -254,7 +254,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void MakeRigid(KIVIProduct*) override {
-    // only a copy can follow its father
+    // only a copy can give up its own position and inherit one again
     if (!KIVSpecCopies::IsCopy(KIVISpecObject_var(this))) return;
     if (IsSoft()) RecordSwitch();
     if (const StoredPosition stored{Product()}) {
@@ -307,7 +307,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVListValKIVBaseUnknown_var below =
         PrdListPresentBelow(product, /*includeInactive=*/true);
 
-    // The blocks must be found while the assembly is still flexible.
+    // What each connector moves with (RigidBlockOf) must be found while the assembly is flexible.
     std::vector<std::pair<KIVIConnector_var, KIVIProduct_var>> connectors;
     const auto collectConnectors = [&](const KIVIProduct_var& owner) {
       for (const KIVIConnector_var connector : PrdListConnectorsOfBothKinds(owner)) {
@@ -396,8 +396,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     }
   }
 
-  /// Tells the listeners of each instance where it stands now. An instance that has a position of
-  /// its own has not moved, and tells its own.
+  /// Tells the listeners of each instance of this component where that instance stands: at
+  /// `position` or, when it has a position of its own, there.
   void AnnounceToAllInstances(const KIVMathTransformation& position, bool log) {
     const auto announce = [&](const KIVBaseUnknown_var& instance) {
       const KIVIMovable_var movable(instance);

@@ -156,8 +156,9 @@ HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& a
   return HandOut(added, out);
 }
 
-/// Takes back the link between the documents after a refused insertion. The extraction of a file
-/// makes this link before the insertion is checked, and the part numbers would stay taken.
+/// Removes the link between the documents after a refused insertion. Code that reads components
+/// from files makes this link before the insertion is checked. While the link exists, the part
+/// numbers of the refused reference stay taken.
 void Unlink(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
   const KIVHybridNameServer_var below = PrdPartNumberServerOf(reference);
   if (below && below->HasSuperSet(PrdPartNumberServerOf(ReferenceOf(father)))) {
@@ -201,8 +202,8 @@ HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var&
 
 // Replacement
 
-/// The same as OtherInstancesOf, for a component whose reference is missing: all components whose
-/// stored links name the same missing reference.
+/// Does what OtherInstancesOf does, for a component whose reference is missing: lists all other
+/// components whose stored link names this missing reference.
 KIVListValKIVIProduct_var OthersWaitingWith(const KIVIProduct_var& own,
                                             const KIVIProduct_var& root) {
   const auto waitsFor = [](const KIVIProduct_var& component) {
@@ -245,7 +246,7 @@ KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
   return others;
 }
 
-/// What is used below some products.
+/// The references that are used below some products.
 struct Contents {
   /// The value is the product below which the reference was found first.
   std::unordered_map<KIVIProduct_var, KIVIProduct_var> references;
@@ -303,8 +304,8 @@ Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
   return departure;
 }
 
-/// Whether the product that has the part number goes, too. With the cache on, that can be a closed
-/// part.
+/// Whether the part number in conflict becomes free, because the product that has it is removed
+/// too. With the cache on, that product can be a closed part.
 bool BecomesFree(KIVNameConflictError& conflict, const Departure& departure) {
   if (const auto holder = KIVIAlias_var::Adopt(conflict.GetExistingProduct())) {
     return departure.going.contains(holder);

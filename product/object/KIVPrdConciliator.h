@@ -10,8 +10,9 @@ KIV_DECLARE(KIVPrdConciliator)
 /// holds into line with that reference. Undoable. One object serves one replace.
 ///
 /// The feature modeler does the bulk: once an instance is plugged to its new reference and
-/// synchronized, it shows that reference's elements and has lost the copies of the old ones. Before
-/// that, this class saves each copy whose old element has a successor, by plugging the copy to the
+/// synchronized with it, it has copies of what that reference owns (components, bags, connectors),
+/// and has lost its copies from the old reference. Before that, this class saves each copy whose
+/// original in the old reference has a successor in the new one: it plugs the copy to the
 /// successor.
 class KIVPrdConciliator : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdConciliator)
@@ -48,15 +49,15 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   void RemoveUnusedLink() const;
   void Redraw(bool full) const;
 
-  // KIVPrdConciliatorAttributes.cpp. Each plugs the instance to its new reference, and synchronizes
-  // it.
+  // KIVPrdConciliatorAttributes.cpp. Each of these plugs the instance to its new reference, and
+  // synchronizes it. They differ in which features of the old reference have a successor.
 
-  /// The successor of an element has the same identifier and activation.
+  /// Two features match that have the same identifier and are both active, or both inactive.
   static void ConciliateAttributes(const Move& move);
   static void ConciliatePair(const Move& move);
   /// Only the main bag, and so the position, has a successor.
   static void RebuildAttributes(const Move& move);
-  /// The successor of an element has the same rank.
+  /// Two features match that have the same rank in the same attribute.
   static void ConciliateByPosition(const Move& move);
 
   // KIVPrdConciliatorConnectors.cpp. Each of these is called for an instance that shows its new

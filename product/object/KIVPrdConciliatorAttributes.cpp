@@ -59,7 +59,7 @@ KIVUuid UuidOf(const KIVIUuid_var& feature) {
   return uuid;
 }
 
-/// The elements of a new reference, by identifier. Each attribute is read at its first use.
+/// The features that a new reference owns, by identifier. Each attribute is read at its first use.
 class Successors {
  public:
   explicit Successors(KIVISpecAttrAccess_var reference) : m_reference(std::move(reference)) {}
@@ -82,8 +82,8 @@ class Successors {
   std::unordered_map<KIVISpecAttrKey*, std::unordered_map<KIVUuid, KIVISpecObject_var>> m_byKey;
 };
 
-/// Ends the move: deletes copies of old elements that have no successor, and shows the new
-/// elements.
+/// Ends the move: deletes the instance's copies of old features that have no successor, and makes
+/// the instance show the features of its new reference.
 void SmartSynchronize(const KIVISpecObject_var& instance) {
   (void)instance->Synchronize(nullptr);
   (void)instance->SynchronizeAllInstances(nullptr);

@@ -87,7 +87,8 @@ class Connector {
   /// Makes the users of the connector look for its geometry again, also after each undo and redo.
   void TellUsers(bool endsWatch = true) const {
     if (endsWatch) (void)KIVIPrsConnectorAdv_var(m_feature)->WatchGeometry(nullptr, false);
-    // A family of one connector gets a new proxy after the replacement.
+    // A connector family that holds only this connector has a proxy of the old geometry. It gets a
+    // new proxy after the replacement.
     for (const KIVBaseUnknown_var& family :
          Pointing(nullptr, kPrdKeys.CONNECTORSFAMILY_ToConnectors)) {
       if (PrdConnectorFamily(family).HoldsExactly(1)) RemoveProxy(family, 1);

@@ -138,7 +138,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT SetActiveRep(const KIVUnicodeString& name) override;
   HRESULT GetActiveRep(KIVIPrdRepresentation_var& representation) override;
   KIVUnicodeString GetActiveName() override;
-  /// E_FAIL when no representation is active.
+  /// Reads the name of the active representation. E_FAIL when none is active.
   HRESULT GetActiveName(KIVUnicodeString& name);
   HRESULT Rename(const KIVUnicodeString& oldName, const KIVUnicodeString& newName) override;
   HRESULT IsActive(const KIVUnicodeString& name) override;
@@ -232,14 +232,15 @@ class KIVProductExt : public KIVSpecObjectExt,
                                                  const KIVISpecObject_var& startUp);
 
  private:
-  /// Without the query that a handle of `this` takes.
+  /// A handle of this product, made without an interface query.
   KIVIProduct_var Self() { return static_cast<KIVIProduct*>(this); }
 
   // KIVProductExtReference.cpp
 
   /// The feature to which "_RefProduct" points; empty when the attribute has no value.
   KIVBaseUnknown_var GetStoredReference();
-  /// The reference of most components, found in a few steps. Empty where that takes more.
+  /// The reference of most components: the feature from which this one was made. Empty when that is
+  /// no reference; i_GetReferenceProduct then searches further.
   KIVIProduct_var StartUpAsReference();
   /// Finds out whether this is a reference, and sets m_referenceFlag. Returns the reference when it
   /// was found in doing so.
@@ -247,10 +248,12 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   // KIVProductExtCompo.cpp
 
-  /// Completes a component that PlugInstance has added, and sends the knowledge events about it.
-  /// Answers the copy that this product shows. `product` is the one that the caller has added.
+  /// Completes `instance`, a component that PlugInstance has added, and sends the knowledge events
+  /// about it. They name `product`, which the caller has asked to add. Answers the component as
+  /// this product shows it.
   KIVIProduct_var Introduce(const KIVIProduct_var& product, const KIVISpecObject_var& instance);
-  /// Links the document of this product's reference to that of the model, unless it is linked.
+  /// Links the document of this product's reference to the document of `model`, from which a
+  /// component is made here. Does nothing when they are linked already.
   void LinkTo(const KIVISpecObject_var& model);
   /// A component of this product's reference, as this product shows it.
   KIVIProduct_var AsSeenHere(const KIVISpecObject_var& component);
@@ -273,7 +276,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   // KIVProductExtProductRep.cpp
 
   KIVPrdVersionInfo FindVersion();
-  /// Brings an instance with older bags in line with what it was made from.
+  /// Upgrades the stored data of this instance to the version of the product from which it was
+  /// made.
   void FollowUpgradeOfReference();
   /// The stored feature of the main bag, and the stored representations in it; both may be empty.
   KIVBaseUnknown_var MainBagFeature();
@@ -284,11 +288,12 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVListValKIVBaseUnknown_var ActiveReps();
   /// The first active representation; may be empty.
   KIVBaseUnknown_var FirstActiveRep();
-  /// S_FALSE when the representation is active already.
+  /// Makes the representation active. S_FALSE when it is active already.
   HRESULT AddActiveRep(const KIVIPrdRepresentation_var& representation);
   /// Whether the product is drawn through a virtual representation, its reference being unloaded.
   bool HasVirtualRep();
-  /// Answers the same one until ForgetVirtualRep.
+  /// The virtual representation, through which an unloaded part is drawn. It is made at the first
+  /// call and kept until ForgetVirtualRep.
   KIVBaseUnknown_var MakeVirtualRep();
   /// An instance shows the representations of its reference, so they are added, removed and renamed
   /// there. Answers the reference, which is loaded for that. Empty when this product is a reference
@@ -324,8 +329,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// ConnectAndVisualize for this product alone, without its other instances.
   void ConnectAndVisualizeOnElement(KIVNotification* notification, unsigned char redraw);
   void FollowChange(KIVNotification* notification, unsigned char redraw);
-  /// Whether the notification tells of a representation that is not active, and so is not drawn. It
-  /// can be a new one, or an undo can repeat a choice of a scene that has ended.
+  /// Whether the notification tells of a representation that is not active, and so must not be
+  /// drawn. That can be a new representation, or one that was chosen in a scene that has ended,
+  /// when an undo sends the notification again.
   bool IsOfHiddenRep(KIVNotification* notification);
   /// Connects the product and all below it to the views. `total` is the notification that asks for
   /// this; null for the first connection.
@@ -342,7 +348,7 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Show and hide a representation in this product's views, unless the session is in batch mode.
   void _AddVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);
   void _RemoveVisuRep(const KIVIPrdRepresentation_var& representation, unsigned char redraw);
-  /// The product's connectors watch the geometry that is shown.
+  /// Make the product's connectors watch their geometry anew, and make them stop.
   void RestartConnectorWatches();
   void StopConnectorWatches();
 
@@ -357,8 +363,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// finds the representations by the stored choice.
   void ShowInstead(const PrdShownShapes& before, unsigned char redraw,
                    const std::function<void()>& store);
-  /// The same without an undo record. Without `draws`, the new representations are drawn, and their
-  /// shapes loaded, only when a window opens.
+  /// Does what ShowInstead does, but without an undo record. Without `draws`, the new
+  /// representations are drawn, and their shapes loaded, only when a window opens.
   void Exchange(const PrdShownShapes& before, const PrdShownShapes& after, unsigned char redraw,
                 const std::function<void()>& store, bool draws = true);
   /// Calls `tell`, which tells subscribers and views of the change. An undo record stands before
@@ -375,14 +381,15 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// cache (see PrdShowsPicture). Every question for the active representations calls this first,
   /// which shows the part itself.
   void TurnFromPictureToPart();
-  /// Sets m_isChosen. A copy of the component takes a choice along.
+  /// Sets m_isChosen. A choice on a copy is also registered with KIVSpecCopies::Note.
   void SetChosen(bool isChosen);
   /// Activates the stored or the default representation, unless shape or product were switched off.
   void InitShapeActivation();
-  /// Does the same, whatever the state was. With `atOnce`, also activates shapes that the settings
-  /// would delay.
+  /// Activates the stored or the default representation, even if shape or product were switched
+  /// off. With `atOnce`, also activates shapes that the settings would delay.
   void ReinitShapeActivation(bool atOnce = false);
-  /// `stored` is the feature of the main bag.
+  /// Activates the representations that the next open would show. `stored` is the feature of the
+  /// main bag.
   void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
   void RecordShapeStatus(PrdShapeStatus status);
   /// Notes for the open scene, or else for the product, whether the user has hidden some

@@ -82,7 +82,7 @@ HRESULT KIVProductExt::SetInactive() {
   return S_OK;
 }
 
-// Its shape
+// The shape of the product
 
 KIVBaseUnknown_var KIVProductExt::GetVirtualRep() { return m_virtualRep.Get(); }
 
@@ -176,8 +176,8 @@ void KIVProductExt::ShowAsOnOpen() {
       KIVIModelEvents_var(this)->Dispatch(KIVModify(GetImpl(), IID_KIVBaseUnknown));
     }
   }
-  // While a scene is open, it decides which shapes are shown. The product's own choice is renewed
-  // all the same: it is shown again after the scene ends, and after an undo.
+  // Settles the product's own state also while a scene is open: the product shows it again after
+  // the scene ends, and after an undo.
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
@@ -249,7 +249,8 @@ void KIVProductExt::InitShapeActivation() {
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {
-  // A scene without a choice follows the product, but also shows what the settings put off.
+  // While a scene has no choice for this product, it shows what the product shows, and also the
+  // shapes that the settings put off.
   const bool isFollowed =
       TransientModel() && !HasChoiceOfScene() &&
       (m_shapeStatus == PrdShapeActive || !KIVPrdSettings::NoDefaultShapesOnOpen());

@@ -50,8 +50,8 @@ void i_ConnectChildren(const KIVListValKIVBaseUnknown_var& children,
   for (int i = children.Size(); i >= 1; --i) PassDown(children[i], notification);
 }
 
-/// Whether the views have to be updated here. Connections tell them directly when they are added or
-/// removed.
+/// Whether the notification has to update the views. When a connection is added or removed, the
+/// views are told directly.
 bool IsForTheViews(KIVNotification* notification) {
   return !KIVDownCast<KIVPrdConnectionAddedNotification>(notification) &&
          !KIVDownCast<KIVPrdConnectionRemovedNotification>(notification);
@@ -184,7 +184,7 @@ bool KIVProductExt::IsOfHiddenRep(KIVNotification* notification) {
 void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
   const KIVConnectAndVisualizeCounter nesting;
   m_isConnected = true;
-  if (TransientModel()) m_mayHaveMissedShapes = true;  // its shapes may come for the scene alone
+  if (TransientModel()) m_mayHaveMissedShapes = true;  // only the scene may get shapes
   i_ConnectChildren(TakeList(GetChildren("KIVIProduct")), total);
   if (!total) {
     InitShapeActivation();

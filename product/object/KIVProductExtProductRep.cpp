@@ -609,7 +609,7 @@ KIVIPrdRepresentation_var KIVProductExt::RepOnOpen(const KIVBaseUnknown_var& bag
 }
 
 void KIVProductExt::LeaveOtherReps() {
-  if (m_activeReps.IsEmpty() && !TransientModel()) return;  // as at every first showing
+  if (m_activeReps.IsEmpty() && !TransientModel()) return;  // nothing is active
   const bool allowsSeveral = KIVPrdDevelFlags::MultiActivation() ||
                              KIVPSCmdAvailabilityService::IsValidProdForMultiRep(this);
   if (!allowsSeveral) (void)RemoveAllActiveReps();

@@ -70,8 +70,8 @@ void Unlist(const KIVIProduct_var& component) {
   const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
   if (!reference) return;
 
-  // An instance that is not synchronized can list its components in another order than its
-  // reference. So the rank is asked there.
+  // An instance that has not been synchronized with its reference can list its components in
+  // another order. So the reference is asked for the rank.
   const KIVISpecAttrAccess_var attributes(reference);
   const KIVISpecAttrKey_var& components = kPrdKeys.ASMPRODUCT_Component;
   const int rank = attributes->GetPosition(components, component->FindInstance(reference));

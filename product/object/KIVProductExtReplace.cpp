@@ -79,7 +79,7 @@ KIVScopeEnd PauseLog(const KIVIPDMLog_var& log) {
   return KIVScopeEnd([=] { (void)log->SetState(state); });
 }
 
-/// Has the connections that the replace touches look for their connectors again.
+/// Makes the connections that the replace touches look for their connectors again.
 void RebindImpactedConnections(KIVIProduct_var component) {
   KIVListValKIVBaseUnknown_var* impacted = nullptr;
   KIVRawCollint* deltas = nullptr;
@@ -243,8 +243,9 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   PrdContextsAt contexts(component, *designs);
   contexts.NoteUsers();
 
-  // A connection that loses its component waits until the successor is there. If the exchange
-  // throws, the end of the transaction deletes the connections that are still waiting.
+  // A connection that loses its component is not deleted at once: it waits for the successor, to
+  // find its connector there. If the exchange throws, the end of the transaction deletes the
+  // connections that are still waiting.
   KIVGetConnectorEventDispatcher()->AddRef(PrdReconnectOrGo);
   KIVIProduct_var successor;
   {

@@ -17,9 +17,9 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
-// A target lists the connectors that point at it, so most connectors are found there. This concerns
-// the others: they find their target by a path, in the code of a derived type, or by name, because
-// the part was replaced by another version.
+// An object lists the connectors that point at it, so most connectors are found there. The
+// functions below search for the others: those that find their target by a path, in the code of a
+// derived type, or by name, because the part was replaced by another version.
 
 namespace {
 

@@ -14,7 +14,8 @@ class PrdExchangeOfMany {
   ~PrdExchangeOfMany();
   PrdExchangeOfMany(const PrdExchangeOfMany&) = delete;
 
-  /// Null outside such a replace.
+  /// What the existing PrdExchangeOfMany has found below the reference. Null when there is none for
+  /// this reference.
   static const PrdContextsAt::Designs* DesignsBelow(const KIVIProduct_var& reference);
 
  private:

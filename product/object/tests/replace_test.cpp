@@ -64,7 +64,8 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& by, short all
       ->ReplaceProduct(KIVIAProduct_var(old), KIVIAProduct_var(by), allInstances, successor.Out());
 }
 
-/// A component that is named as its own successor keeps its identity.
+/// Gives the component another reference while it keeps its identity. ReplaceProduct does this when
+/// the component itself is passed as its successor.
 void Reconcile(const KIVIProduct_var& component, const KIVIProduct_var& with) {
   KIVIProduct_var successor = component;
   ASSERT_EQ(component->GetFatherProduct()->ReplaceProduct(component, with, successor), 1);
@@ -106,7 +107,8 @@ class Replacing : public testing::Test {
     return connector->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
   }
 
-  /// The work must give that dump, also after a redo and in the file; its undo the former one.
+  /// Runs `work` and expects the dump `after`, also after a redo and in the file. Expects the
+  /// former dump after an undo.
   void ExpectUndoable(const std::function<void()>& work, const std::string& after) {
     const std::string before = line.Dump();
     application.Do(work);
@@ -274,7 +276,7 @@ TEST_F(Replacing, AComponentWithManagedDataIsNotExchangedAndOnlyAnExchangeIsLogg
   const std::string before = line.Dump();
   KIVIProduct_var successor;
   EXPECT_EQ(line.Root()->ReplaceProduct(line.Find("Pump.1"), motor.Root(), successor), 0);
-  for (const char* const path : {"Pump.1", "Pump.2"}) {  // it holds up the other instances too
+  for (const char* const path : {"Pump.1", "Pump.2"}) {  // the data of one protects both
     EXPECT_EQ(ErrorKeyOf(Replace(line.Find(path), motor.Root(), -1)), "ProductERR_888");
   }
   EXPECT_EQ(line.Dump(), before);
@@ -295,7 +297,7 @@ TEST_F(Replacing, ByItsOwnReferenceKeepsTheComponent) {
     EXPECT_EQ(line.Find(path), component);
   }
   EXPECT_EQ(line.Dump(), before);
-  line.Add(line.Find("Frame.1"), "Beam2");  // it still follows its reference
+  line.Add(line.Find("Frame.1"), "Beam2");  // Frame.1 still shows its reference
   EXPECT_THAT(ChildNamesOf(line.Find("Frame.1")), testing::ElementsAre("Beam.1", "Beam2.1"));
 }
 
@@ -626,7 +628,7 @@ class ReconcilingAPart : public testing::Test {
     return face->GetName().ConvertToChar() + (" in " + file.stem().string());
   }
 
-  /// Of the connections, then of the publication.
+  /// The targets of the connections, then the target of the publication.
   std::vector<std::string> Targets() const {
     std::vector<std::string> targets;
     KIVListValKIVBaseUnknown_var* connections = nullptr;

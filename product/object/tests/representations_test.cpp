@@ -259,7 +259,8 @@ TEST_F(Representations, AStoredChoiceSurvivesARename) {
   line.Reopen(folder);
   EXPECT_EQ(shownAfterOpen(), "Envelope");
 
-  // Also out of sight of the assembly that has chosen.
+  // A rename is followed also when it is made while the line, which has stored the choice, is
+  // closed.
   CloseAllDocuments();
   const TestAssembly alone = TestAssembly::Open(pump.Path());
   Must(KIVIProductRep_var(alone.Root())->Rename("Envelope", "Hull"));
@@ -716,7 +717,7 @@ TEST_F(Representations, ASceneWithoutAChoiceFollowsTheShapesThatThereAre) {
     EXPECT_EQ(CountDrawn("Pump.1"), 1);
     const KIVIPrd3DVisuRepresentations_var links(line.Find("Pump.1"));
     EXPECT_EQ(links->ActivateRepLink("Coarse", 0), S_FALSE) << "no choice either: it is shown";
-    Must(links->DeactivateRepLink(hidden));  // nor is this
+    Must(links->DeactivateRepLink(hidden));  // this makes no choice either
     pump.Undo();
     EXPECT_EQ(ActiveIn("Pump.1"), "Fine");
     EXPECT_EQ(CountDrawn("Pump.1"), 1);

@@ -102,7 +102,7 @@ class Choices {
 
   unsigned Below(unsigned count) { return m_random() % count; }
 
-  /// By another one of the same.
+  /// Replaces a pump by a new instance of the same reference.
   void Replace(const KIVIAProduct_var& product) {
     KIVIAProduct_var successor;
     Must(KIVIAProducts_var(line.Root())
