@@ -48,7 +48,8 @@ void AddDefaultCamera(const KIVIPersistentCamera_var& cameras) {
   cameras->AddCamera(camera, 0);
 }
 
-/// E_FAIL for a document without scenes, which refuses nothing.
+/// Sends the event to those who listen to scenes. E_FAIL when the document has no scene; a save
+/// goes on all the same.
 HRESULT TellScenes(const KIVITransientModelManager_var& scenes, const char* event) {
   KIVITransientModel_var scene;
   if (!scenes || FAILED(scenes->GetTransientModel(scene)) || !scene) return E_FAIL;

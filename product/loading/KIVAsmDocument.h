@@ -62,7 +62,8 @@ class KIVAsmDocument final : public KIVInit,
 
   void StartUp(unsigned char creation);
   void CreateRoot(const KIVIContainer_var& container);
-  /// False after an error, which has been reported.
+  /// Synchronizes the products of the document with their references. False after an error, which
+  /// has been reported.
   bool Synchronize(unsigned char creation);
   void EndStartUp();
 

@@ -61,8 +61,8 @@ void KIVAsmDocument::WatchUndoRedo() {
   AddCallback(this, Document(), KIVDocument::BEFORE_UNDO_REDO, &KIVAsmDocument::_OnBeforeUndoRedo);
 }
 
-// Called both before and after an undo or redo: a bag that this removes exists only before, and one
-// that it restores only after.
+// Notes the components whose bag the undo or redo removes, restores or changes. Called before it,
+// when a bag that it removes still exists, and after it, when one that it restores is back.
 void KIVAsmDocument::NoteBags(KIVNotification* step) {
   if (!PrdIsAnythingOnView()) return;
   for (const KIVBaseUnknown_var& feature : Touched(step)) {

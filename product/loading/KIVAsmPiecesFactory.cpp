@@ -165,7 +165,8 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     return server && collection ? server->AddSubset(collection) : E_FAIL;
   }
 
-  /// The server stays, with the part numbers of other documents and the links to their servers.
+  /// Makes the next use of the server read the names of this container again. The server itself
+  /// stays, with the part numbers of other documents and the links to their servers.
   HRESULT RemoveNameServer() override {
     m_isServerFilled = false;
     return S_OK;

@@ -27,7 +27,7 @@ class KIVPrdAutoSaveRecord : public KIVSpecModification {
   explicit KIVPrdAutoSaveRecord(KIVIProduct* product);
   ~KIVPrdAutoSaveRecord() override;
 
-  /// Called only with a product.
+  /// Runs the operation again, with m_product, which exists.
   virtual void RunAgain() = 0;
 
   KIVIProduct_var m_product;
@@ -41,7 +41,7 @@ class KIVPrdModReplace : public KIVPrdAutoSaveRecord {
 
  public:
   KIVPrdModReplace();
-  /// `allInstances` above 0: every instance of the component's reference.
+  /// With `allInstances` above 0, all instances of the component's reference were replaced.
   KIVPrdModReplace(const KIVIProduct_var& old, const KIVIProduct_var& product, int allInstances);
   KIVPrdModReplace(const KIVIProduct_var& old, const KIVUnicodeString& path, int allInstances);
 
@@ -49,7 +49,7 @@ class KIVPrdModReplace : public KIVPrdAutoSaveRecord {
   void ReadFields(KIVMarshalArchive& archive) override;
 
  private:
-  /// Stored. Any other number is read as ByPath.
+  /// How the log names the replacement. These numbers are stored; any other is read as ByPath.
   enum Form : int { Unread = -1, ByProduct = 0, ByPath = 1 };
 
   void RunAgain() override;

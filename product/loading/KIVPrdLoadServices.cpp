@@ -99,7 +99,9 @@ void DrawShapes(const KIVListPtrKIVDocument& documents) {
   }
 }
 
-/// `known` holds the same objects as `seen`, for a fast search.
+/// Shows the loaded reference of `feature` and all below it, wherever a view has an instance of it.
+/// Does so once for each reference: `seen` lists those that are done, and `known` has the same
+/// objects for a fast search.
 HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& seen,
                    ObjectSet& known) {
   if (!feature) return E_UNEXPECTED;
@@ -321,14 +323,14 @@ class Loader {
   /// Products to announce, after the connections that use them have found them.
   std::vector<KIVIProduct_var> m_toAnnounce;
   const KIVListPtrKIVDocument m_before = KIVSession::GetPtrSession()->GetDocuments();
-  std::unordered_set<KIVDocument*> m_present;  ///< The same documents, for a fast search.
+  std::unordered_set<KIVDocument*> m_present;  ///< The documents of m_before, for a fast search.
   std::unordered_set<KIVIProduct_var> m_loaded, m_arrived, m_refused;
   std::set<std::pair<KIVDocument*, KIVIProduct_var>> m_insertable;
   std::unordered_map<KIVIProduct_var, unsigned> m_depthLoaded;
   std::unordered_set<KIVUnicodeString> m_refusedPaths;
   KIVListPtrKIVDocument m_shapes;  ///< Shape documents that were loaded.
   KIVListValKIVBaseUnknown_var m_seen;
-  ObjectSet m_shown;  ///< The same objects as in m_seen: each design is redrawn once.
+  ObjectSet m_shown;  ///< The objects of m_seen, for a fast search: each design is redrawn once.
 };
 
 }  // namespace
@@ -352,6 +354,6 @@ HRESULT KIVPrdLoadServices::NewVisualizeAfterLoad(KIVISpecObject* feature,
 
 void KIVPrdLoadServices::ForceRefLoad(KIVISpecObject* feature) {
   for (KIVISpecObject_var next(feature); next; next = next->GetReference()) {
-    (void)next->SetBindParameter(LINK_PRIORITY);  // a start-up refuses
+    (void)next->SetBindParameter(LINK_PRIORITY);  // a start-up of a catalog refuses
   }
 }

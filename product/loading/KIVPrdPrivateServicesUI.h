@@ -18,17 +18,18 @@ class KIVPrdPrivateServicesUI {
   /// Counted subscription to the start of opens: 1 adds, 0 removes.
   static HRESULT ManageNotLoadedProductCallback(int add);
 
-  /// See PrdArrivals::NoteWelcomed and Welcome.
+  /// The first calls PrdArrivals::NoteWelcomed, the second PrdArrivals::Welcome.
   static HRESULT KIVPrdConnectListRef(KIVSysSimpleHashTable* references);
   static HRESULT KIVPrdConnectProduct();
 
-  /// Always E_FAIL.
+  /// No longer needed either: always E_FAIL.
   static HRESULT GiveListProductWithRefKO(KIVListValKIVBaseUnknown_var& products);
 
   static HRESULT AppendNotFoundDocToSessionList(KIVDocument* document,
                                                 const KIVIProduct_var& product);
 
-  /// The redraws answer E_FAIL for null.
+  /// Redraw tree nodes: the shape node of a product, the node of a representation, and the nodes of
+  /// all instances of a product. E_FAIL for null.
   static HRESULT RedrawPartNodesOfTree(KIVIProduct* product);
   static HRESULT RedrawRepNodesOfTree(KIVIPrdRepresentation_var representation);
   static HRESULT RedrawVisualizeInstancesNodesOfTree(KIVIProduct* product);

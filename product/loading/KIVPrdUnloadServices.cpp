@@ -97,7 +97,8 @@ void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
   }
 }
 
-/// Answers the products concerned. The connectors' users are told after the unload.
+/// Makes the connectors on the products and their instances stop watching their geometry. Answers
+/// all products that were treated. The users of the connectors are told after the unload.
 KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVListValKIVBaseUnknown_var& structure) {
   KIVListValKIVBaseUnknown_var products;
   std::deque<KIVPrdRefProductForModeChange> records;
@@ -184,7 +185,8 @@ void Finish(KIVPrdUnloadData& data) {
   }
 }
 
-/// Marks products whose reference was unloaded. They are synchronized when it is loaded again.
+/// For products whose reference was unloaded: notes that they have to be synchronized when it is
+/// loaded again.
 void MarkProductsWithoutReference(const KIVListValKIVBaseUnknown_var& products) {
   for (const KIVIProduct_var product : products) {
     if (!product || product->IsNull() || product->GetReferenceProduct()) continue;

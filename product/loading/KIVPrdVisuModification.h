@@ -16,7 +16,7 @@ class KIVPrdVisuModification : public KIVPrdModification {
 
  public:
   KIVPrdVisuModification();
-  /// The change has been made.
+  /// Make the record after the change. `before` is what the product showed earlier.
   KIVPrdVisuModification(KIVIProduct* product, const PrdShownShapes& before);
 
   void Redo() override;
@@ -27,8 +27,8 @@ class KIVPrdVisuModification : public KIVPrdModification {
   /// still be undone.
   KIVSpecStake GetStake() const override { return KIVSpecStake::Choice; }
 
-  /// The fields in the auto-save log: of each side the first representation. A record that was read
-  /// counts as undone.
+  /// The fields in the auto-save log: the first representation before the change, and the first one
+  /// after it. A record that was read counts as undone.
   void WriteFields(KIVMarshalArchive& archive) const;
   void ReadFields(KIVMarshalArchive& archive);
 

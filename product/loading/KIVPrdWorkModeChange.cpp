@@ -75,7 +75,7 @@ void RedrawPublications(const KIVIProduct_var& product) {
   }
 }
 
-/// Whether the product has connectors, or somebody waits there for a name.
+/// Whether the product has connectors, or objects whose paths end at it because a name is missing.
 bool MayBePointedAt(const KIVBaseUnknown_var& product) {
   return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Connectors) > 0 ||
          KIVIPrdVCtorsMngr_var::Existing(product) || !PrdListWaiting(product).empty();

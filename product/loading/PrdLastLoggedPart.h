@@ -9,7 +9,7 @@
 /// reference products are made from it. Ignores an object that is no product.
 void PrdLogNewPartForAutoSave(KIVBaseUnknown* object);
 
-/// With a reference; null when none is held.
+/// The part that is held now, with a reference; null when none is.
 KIVBaseUnknown* PrdGetLastLoggedPart();
 
 void PrdReleaseLastLoggedPart();

@@ -77,14 +77,14 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 /// them.
 /// With `file`, only a component that is drawn from this file counts, not from an earlier one.
 bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file = nullptr);
-/// Does the same test for a part that is loaded in "ProdMode".
+/// PrdShowsPicture, for a component whose part is loaded in "ProdMode".
 bool PrdKeepsPicture(const KIVIProduct_var& component);
-/// Whether the component has kept its picture since its part was loaded. Costs less than the tests
-/// that were made then.
+/// Whether the component has kept its picture since its part was loaded. Costs less than
+/// PrdKeepsPicture, which decides that at the load.
 bool PrdHasKeptPicture(const KIVIProduct_var& component);
 
-/// The component goes on showing its visualization file. The subscribers are told that its part was
-/// loaded, or will be unloaded. Its tree nodes are redrawn after a load.
+/// For a component that goes on showing its visualization file: tells the subscribers that its part
+/// was loaded, or will be unloaded. Redraws its tree nodes after a load.
 void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome);
 
 /// Redraws components whose father has just been loaded. Also tells the subscribers that they

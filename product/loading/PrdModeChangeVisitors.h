@@ -35,7 +35,8 @@ class KIVPrdAccForRef : public KIVVisitorAdapter {
   /// loaded them.
   KIVListValKIVBaseUnknown_var& GetAbsent() { return m_absent; }
 
-  /// S_OK, or what the memory control answers.
+  /// Collects the reference of the product when it has to change. Answers S_OK, or what
+  /// CheckWorkModeMemoryForProduct answers.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 
   /// Adds the reference of the product, whatever its mode. False when there is none, or when it was
@@ -65,7 +66,8 @@ class KIVPrdRecVisitorForRef : public KIVVisitorAdapter {
   /// The collector may be null.
   explicit KIVPrdRecVisitorForRef(KIVPrdAccForRef* collector) : m_collector(collector) {}
 
-  /// One record for each visited reference. The visitor keeps the table.
+  /// One record for each visited reference, with its mode before the change. The visitor keeps the
+  /// table.
   KIVHashTabKIVPrdRefProductForModeChange* GetModeChangeRecords() { return &m_table; }
 
  protected:
@@ -94,7 +96,8 @@ class KIVPrdRecVisitorLoadForRef : public KIVPrdRecVisitorForRef {
  public:
   using KIVPrdRecVisitorForRef::KIVPrdRecVisitorForRef;
 
-  /// E_FAIL for an object that is no product; E_OUTOFMEMORY when memory ran short.
+  /// Collects and loads the reference of the product, and goes on to its components. E_FAIL for an
+  /// object that is no product; E_OUTOFMEMORY when memory ran short.
   HRESULT Visit(const KIVBaseUnknown_var& object) override;
 
   /// Products whose reference could not be loaded.
@@ -141,7 +144,8 @@ class KIVPrdReVisualizeVisitor : public KIVVisitorAdapter {
   KIVSysSimpleHashTable m_connectedAgain;
 };
 
-/// Appends the features visited that answer an interface to a list. Both arguments are borrowed.
+/// Appends each visited feature that answers the interface to the list. Both arguments are
+/// borrowed.
 class KIVPrdAccumulator : public KIVVisitorAdapter {
   KIV_CLASS(KIVPrdAccumulator)
 

@@ -9,11 +9,13 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// All objects in documents above, with paths to these references, register again. Loads nothing.
+/// Registers all objects again that lie in documents above these references and have paths to them.
+/// Loads nothing.
 void PrdRelinkAfterLoad(const std::vector<KIVIProduct_var>& references);
 
-/// Call it before the documents of these references are closed, and run the answer afterwards.
-/// Objects that were registered there then register where their paths end now.
+/// Call it before the documents of these references are closed, and run the function that it
+/// answers afterwards. Objects that were registered in these documents then register where their
+/// paths end now.
 std::function<void()> PrdRelinkAfterUnload(std::vector<KIVIProduct_var> references);
 
 /// Runs `work`. Then calls PrdRelinkAfterLoad once for all references that it has loaded.

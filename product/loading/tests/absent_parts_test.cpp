@@ -46,7 +46,8 @@ HRESULT Paint(const KIVIVisProperties_var& product) {
   return product->SetPropertiesAtt(red, KIVVisColor, KIVVisLook);
 }
 
-/// These operations answer nothing, and have nothing to work on while the assembly itself is away.
+/// Calls an operation of KIVIBlockMovable. It has no result of its own, and nothing to work on
+/// while the document of the assembly is missing.
 template <class... Arguments>
 HRESULT OnBlock(const KIVIProduct_var& block, void (KIVIBlockMovable::*operation)(Arguments...)) {
   (KIVIBlockMovable_var(block).Get()->*operation)(Arguments()...);

@@ -124,7 +124,7 @@ TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
     Must(Switch(line.Root(), mode));
     return std::string(KIVI3DGeoVisu_var(line.Find("Motor.1"))->GiveRep()->Print().ToUtf8());
   };
-  // On view, it shows what it did before, until somebody asks.
+  // While a view shows the motor, it keeps its picture until a program asks which shape is active.
   EXPECT_EQ(motorIn("ProdMode"), "Motor.1\n  KIVVirtualRep\n    cgr triangles(12)\n");
   KIVILinkableObject_var shape;
   Must(KIVIProductInSession_var(line.Find("Motor.1"))->GetActiveShapeRep(shape));

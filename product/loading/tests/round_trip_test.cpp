@@ -27,8 +27,8 @@
 #include "product/publications/tests/PublishedLine.h"
 #include "product/testing/ShapeDocument.h"
 
-/// What a connection serves. It keeps its activation in the attribute "Active" where it has one,
-/// else for the session only.
+/// Stands for the constraint that a connection serves. It keeps its activation in the attribute
+/// "Active" where it has one, else for the session only.
 class CountingConstraint final : public KIVICstChanged, public KIVIPrdGhost {
   KIV_CLASS(CountingConstraint)
 
@@ -77,7 +77,7 @@ using Texts = std::vector<std::string>;
 
 struct Trip {
   const char* name;
-  const char* component;  ///< The one whose documents leave.
+  const char* component;  ///< The component whose documents are closed.
   enum { kLoadServices, kSession, kWorkMode } way;
 };
 
@@ -132,7 +132,7 @@ class RoundTrip : public PublishedLine, public testing::WithParamInterface<Trip>
     return KIVILinkableObject_var(Component()->GetReferenceProduct())->GetDocument();
   }
 
-  /// Twice, with an undo between.
+  /// Renames the unit twice, with an undo between.
   void RenameUnit() {
     for (const char* name : {"Spare", "Main"}) {
       application.Do([&] { Must(KIVIAProduct_var(line.Find("Unit.1"))->SetName(name)); });
@@ -254,7 +254,7 @@ TEST_P(RoundTrip, ASaveInBetweenLosesNothing) {
   ExpectAllTargets();
 }
 
-// Nobody has asked for a target since the return.
+// No connection is asked for its target between the return of the documents and the changes.
 TEST_P(RoundTrip, ChangesAreHeardAfterwards) {
   for (int round = 0; round < 2; ++round) {
     Leave();
@@ -378,7 +378,7 @@ TEST_P(RoundTrip, IsNoStepOfUndo) {
 }
 
 TEST_P(RoundTrip, AChangeInTheSameCommandAsTheReturnIsStillUndone) {
-  if (GetParam().way != Trip::kWorkMode) return;  // A load empties the history.
+  if (GetParam().way != Trip::kWorkMode) return;  // A load empties the undo stack.
   Leave();
   application.Do([&] {
     Must(KIVPrdWorkModeServices::ChangeWorkMode("EditMode", line.Root()));
@@ -389,7 +389,7 @@ TEST_P(RoundTrip, AChangeInTheSameCommandAsTheReturnIsStillUndone) {
   ExpectAllTargets();
 }
 
-// Whatever held on to a document that has left would keep its memory from serving again.
+// An object that still held a closed document would keep its memory from being used again.
 TEST_P(RoundTrip, DoesNotPileUpClosedDocuments) {
   if (GetParam().way == Trip::kSession) return;  // Who opens a document may keep its address.
   std::set<const KIVDocument*> documents;

@@ -54,7 +54,7 @@ class ShapeLoading : public Loading {
   const KIVUnicodeString path = folder.File("Frame.KIVShape");
 };
 
-/// Saved or thrown away.
+/// The parameter tells whether the edits are saved or thrown away.
 struct EditsOfAShape : ShapeLoading, testing::WithParamInterface<bool> {};
 
 INSTANTIATE_TEST_SUITE_P(AreSaved, EditsOfAShape, testing::Bool());
@@ -325,7 +325,7 @@ TEST_F(ShapeLoading, RemovingAShapeUnloadsItsDocumentUnlessThatHasChanges) {
   EXPECT_THAT(KeysIn<KIVIReporter>(), Contains("ProductERR_908"));
   EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
 
-  // The document named goes, not that of the product's reference.
+  // Only the shape document is unloaded, and not the document of the product's reference.
   Shape()->SetDirty(0);
   motor.Document()->SetDirty(1);
   EXPECT_EQ(KIVPrdPrivateServicesUI::RemovePRDRepShape(IdOf(path), line.Find("Motor.1")), S_OK);

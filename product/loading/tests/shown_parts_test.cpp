@@ -248,7 +248,7 @@ TEST_F(ShownParts, KeepTheirNumbersWhileOneIsLost) {
   EXPECT_THAT(Describe(), testing::Not(testing::HasSubstr("none")));
 }
 
-// None is loaded for it, also when the name is taken again.
+// No part is loaded for a rename, also when another component takes the former name.
 TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
   const TemporaryFolder earlier, designed;
   Copy(folder, earlier);
@@ -289,7 +289,8 @@ TEST_F(ShownParts, FollowTheRenamesOfWhatTheyAreDesignedOn) {
   }
 }
 
-// A plant may show them a million times. None of these places hears of it.
+// The parts are loaded for the question only. A plant may show them a million times, and none of
+// its components is told.
 TEST_F(ShownParts, AreReadForAQuestionAndLeaveAgain) {
   const struct {
     const char* what;
@@ -331,7 +332,7 @@ TEST_F(ShownParts, AreLoadedByALookOnceTheCacheIsOff) {
   }
 }
 
-// What a command has loaded to read it is drawn from its file, until it is edited.
+// A part that is loaded in "ProdMode" is drawn from its visualization file until it is edited.
 TEST_F(ShownParts, AreDrawnAnewWhenTheyAreEdited) {
   OpenWithCache();
   const Shown view(line.Root());
