@@ -6,9 +6,9 @@
 #include "product/settings/KIVPrdDevelFlags.h"
 
 /// The model events of a product also reach the listeners of all products above it. For this the
-/// father is normally connected to the product, once the first event has to climb that far: a
-/// component that moves while nobody listens needs no connection. With the switch "PRD_PERFOS_6" no
-/// father is connected, and the product itself hands each notification to all products above it.
+/// product is normally connected to its father when the first event has to go that far: a component
+/// that moves while nobody listens needs no connection. With the switch "PRD_PERFOS_6" no father is
+/// connected, and the product itself hands each notification to all products above it.
 class KIVModelEventsPartExt final : public KIVExtIModelEvents {
   KIV_CLASS(KIVModelEventsPartExt)
 

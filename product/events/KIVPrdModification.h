@@ -30,7 +30,8 @@ class KIVPrdModification : public KIVSpecModification {
   void mRefuse(KIVSetSpec&) override { Refuse(); }
   void Redo() override;
   void Refuse() override;
-  /// A record without a notification is of a derived class. Its replay may need the document.
+  /// News for a record with a notification: its document only hears of the step of undo. Work for a
+  /// record without one: it is of a derived class, whose replay may need the document.
   KIVSpecStake GetStake() const override {
     return m_notification ? KIVSpecStake::News : KIVSpecStake::Work;
   }
@@ -42,7 +43,7 @@ class KIVPrdModification : public KIVSpecModification {
 
   void IncrementCount();
 
-  /// For a record that is made only when the change has been undone.
+  /// Call it for a record that is made only after the change was undone.
   void SetUndone() { m_isUndone = true; }
 
   /// Replays the record on the reference of this instance instead. When it has to wait for all
@@ -61,7 +62,7 @@ class KIVPrdModification : public KIVSpecModification {
   static void ApplyUndoRedo(KIVDocument* document);
 
  protected:
-  /// Defers the replay, in the product's document.
+  /// Puts the replay off until all data is back. The record waits in the product's document.
   void AddModificationToDocument(int listType);
 
   KIVPin<KIVIProduct> m_product;

@@ -20,7 +20,7 @@ class KIVPrdMultiError : public KIVInputError {
   explicit KIVPrdMultiError(KIVPrdMultiError* other);
   explicit KIVPrdMultiError(KIVInputError* other);
 
-  /// With a reference; null at the end of the chain.
+  /// The next error in the chain, which the caller has to release; null at the end.
   KIVError* GetPreviousError();
 
   /// Replaces the whole chain. Keeps a reference, so never pass a local variable.
@@ -29,7 +29,7 @@ class KIVPrdMultiError : public KIVInputError {
   /// Appends the error to the end of the chain. A plain error at the end is replaced.
   void Append(KIVError* error);
 
-  /// The copy shares the chain.
+  /// Copies this error. The copy shares the chain of earlier errors.
   KIVError* CloneSelf() const override;
   KIVPrdMultiError& Setup(const char* key, int number) override;
 

@@ -10,7 +10,7 @@ class KIVPrdNotificationList {
   KIVPrdNotificationList& operator=(const KIVPrdNotificationList&) = delete;
   ~KIVPrdNotificationList() { Clear(); }
 
-  /// Null is passed over.
+  /// Appends the notification, unless it is null.
   void Append(KIVNotification* notification) {
     if (!notification) return;
     m_items.Append(notification);
@@ -32,7 +32,7 @@ class KIVPrdNotificationList {
 
   void Swap(KIVPrdNotificationList& other) { std::swap(m_items, other.m_items); }
 
-  /// To be read only.
+  /// The notifications as a plain list, to be read only.
   KIVListPtrKIVNotification& Items() { return m_items; }
 
  private:

@@ -28,7 +28,7 @@ struct SessionDispatcher {
   ~SessionDispatcher() { __InteractiveMode = 1; }
 };
 
-/// Replays what a full record of the change would.
+/// Replays the undo or redo of a change as a KIVPrdModification does, without storing one.
 void Replay(const KIVIProduct_var& product, const KIVNotification_var& change, PrdRecordMode mode,
             bool isUndo) {
   const auto record = KIVNew<KIVPrdModification>(product, change, mode, 1);
@@ -306,8 +306,8 @@ void KIVPrdRootEventDispatcher::EmptyQueue() {
   RemoveCBOnEndTransaction();
 }
 
-// The transaction is taken back. Notifications from before it are still true, and stay in the
-// queue.
+// Called when the transaction is taken back: drops its notifications. Those that were queued before
+// it are still true, and stay in the queue.
 void KIVPrdRootEventDispatcher::TakeBack() {
   if (m_settledCount == 0) return EmptyQueue();
   m_current = nullptr;

@@ -39,7 +39,7 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   /// `mode` is a PrdRecordMode. Null empties the queue. Dropped while dispatch is off.
   void SetCurrentNotification(KIVNotification* notification, int mode);
 
-  /// The one queued last; borrowed.
+  /// The notification that was queued last; borrowed.
   KIVNotification* GetCurrentNotification();
 
   /// The current notification, when further changes of this transaction can still be added to it;
@@ -57,7 +57,8 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   void LockLog();
   void UnlockLog();
 
-  /// While dispatch is off, the queue also stays as it is at the end of a transaction.
+  /// While dispatch is off, no notification is queued, and the end of a transaction leaves the
+  /// queue as it is.
   void SetDispatch_Off();
   void SetDispatch_On();
 
@@ -106,8 +107,8 @@ KIVPrdRootEventDispatcher* KIVPrdGetRootEventDispatcher();
 void PrdAnnounce(const KIVIProductInSession_var& product, KIVNotification* change,
                  PrdRecordMode mode = PrdForAllInstances);
 
-/// Does the same for one of several components. While __InteractiveMode is 0, this only updates the
-/// views, and the caller tells the subscribers of all components together.
+/// Does what PrdAnnounce does, for one of several components. While __InteractiveMode is 0, this
+/// only updates the views, and the caller tells the subscribers of all components together.
 void PrdAnnounceOne(const KIVIProductInSession_var& product, KIVNotification* change);
 
 /// Makes a notification and queues it. Use it for changes that views do not show.

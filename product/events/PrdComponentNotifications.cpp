@@ -25,7 +25,7 @@ KIVIProduct_var ComponentOf(const KIVIProduct_var& target, KIVISpecObject_var co
   return KIVSpecCopies::GetCounterpart(KIVISpecObject_var(target), component);
 }
 
-/// The same addition or removal of a component, as `target` shows it.
+/// A new notification of the same addition or removal, about the component as `target` shows it.
 template <class Notification>
 KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& target) {
   const KIVIProduct_var father = PrdProductOf(source);
@@ -41,8 +41,8 @@ KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& 
   return copy;
 }
 
-/// The same notification for several components, as `target` shows them. Components without a
-/// counterpart there are left out.
+/// A new notification of the same change of several components, as `target` shows them. Components
+/// without a counterpart below `target` are left out.
 template <class Notification>
 KIVNotification* RetargetMany(const OptionalList& components, const KIVIProduct_var& target) {
   auto copy = KIVNew<Notification>(target, components ? components->Size() : 0);

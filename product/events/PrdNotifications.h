@@ -35,13 +35,13 @@ class KIVPrdCreate : public KIVCreate {
   /// `target`.
   virtual KIVNotification* UpdateNotification(const KIVIProduct_var& target);
 
-  /// When undo, or redo, replays the notification.
+  /// When an undo of the change (`type` PrdUndo), or a redo, announces it.
   virtual PrdDispatchMode GetMode(PrdEditionType type);
 
-  /// The father, with a reference.
+  /// The father of the new object. The caller has to release it.
   KIVIProduct* GetModifiedProduct() const;
 
-  /// Borrowed.
+  /// The new object; borrowed.
   KIVBaseUnknown* GetCreatedObject() const;
 };
 
@@ -56,7 +56,7 @@ class KIVPrdModify : public KIVModify {
   virtual KIVNotification* UpdateNotification(const KIVIProduct_var& target);
   virtual PrdDispatchMode GetMode(PrdEditionType type);
 
-  /// With a reference.
+  /// The product that changed. The caller has to release it.
   KIVIProduct* GetModifiedProduct() const;
 };
 
@@ -81,10 +81,10 @@ class KIVPrdDelete : public KIVDelete {
   virtual KIVNotification* UpdateNotification(const KIVIProduct_var& target);
   virtual PrdDispatchMode GetMode(PrdEditionType type);
 
-  /// The father, with a reference.
+  /// The father of the removed object. The caller has to release it.
   KIVIProduct* GetModifiedProduct() const;
 
-  /// Borrowed.
+  /// The removed object; borrowed.
   KIVBaseUnknown* GetDeletedObject() const;
 
  private:
@@ -93,7 +93,7 @@ class KIVPrdDelete : public KIVDelete {
 
 // Components
 
-/// Why a component was added or removed. UpdateNotification copies these marks; clones and undo
+/// Why a component was added or removed. UpdateNotification copies both marks; clones and undo
 /// notifications have none.
 class KIVPrdComponentMarks {
  public:
@@ -140,10 +140,11 @@ class KIVPrdMultiImportNotif : public KIVPrdModify {
   /// Starts empty, with room for `count` components.
   KIVPrdMultiImportNotif(KIVIProduct* father, int count);
 
-  /// Copies the list. With null it has none, and no undo notification.
+  /// Tells of the components in `children`, which it copies. With null it has no list, and no undo
+  /// notification.
   KIVPrdMultiImportNotif(KIVIProduct* father, const KIVListValKIVBaseUnknown_var* children);
 
-  /// The notification's own list, or null.
+  /// The components that were added: the notification's own list, or null.
   KIVListValKIVBaseUnknown_var* GetNewChildren();
   void AddNewChild(KIVIProduct* child);
 
@@ -161,13 +162,15 @@ class KIVPrdMultiDeleteNotif : public KIVPrdModify {
   KIV_CLASS(KIVPrdMultiDeleteNotif)
 
  public:
-  /// Starts empty, with room for `count` components. With 0 it has no list and takes none.
+  /// Starts empty, with room for `count` components. With 0 it has no list, and AddNewChild does
+  /// nothing.
   KIVPrdMultiDeleteNotif(KIVIProduct* father, int count);
 
-  /// Copies the list. With null it has none, and no undo notification.
+  /// Tells of the components in `children`, which it copies. With null it has no list, and no undo
+  /// notification.
   KIVPrdMultiDeleteNotif(KIVIProduct* father, const KIVListValKIVBaseUnknown_var* children);
 
-  /// The notification's own list, or null.
+  /// The components that were removed: the notification's own list, or null.
   KIVListValKIVBaseUnknown_var* GetOldChildren();
   void AddNewChild(KIVIProduct* child);
 
@@ -194,7 +197,8 @@ class KIVPrdMovedNotification : public KIVPrdModify {
 
   KIVModelNotification* Clone() const override;
 
-  /// The notification itself, which from then on is not set.
+  /// Answers this notification itself. From then on IsSet is false, and subscribers ask the product
+  /// for its position.
   KIVNotification* GetUndoNotification() override;
 
  private:
@@ -210,11 +214,12 @@ class KIVPrdReorderNotification : public KIVPrdModify {
   KIVPrdReorderNotification(KIVIProduct* father, const KIVListValKIVBaseUnknown_var* newList,
                             const KIVListValKIVBaseUnknown_var* oldList);
 
-  /// The notification's own copies; null where null was given.
+  /// The order after the change, and the one before it. The lists belong to the notification; null
+  /// where null was given.
   KIVListValKIVBaseUnknown_var* GetNewList();
   KIVListValKIVBaseUnknown_var* GetOldList();
 
-  /// Tells of a further change of the order, too.
+  /// Replaces the order after the change, when the same transaction reorders the components again.
   void SetNewList(KIVListValKIVBaseUnknown_var newList) { m_newList = std::move(newList); }
 
   KIVModelNotification* Clone() const override;
@@ -252,7 +257,7 @@ class KIVPrdConnectionAddedNotification : public KIVPrdCreate {
   KIV_CLASS(KIVPrdConnectionAddedNotification)
 
  public:
-  /// `count` has no effect.
+  /// `containerOnly` is what ContainerOnly answers. `count` has no effect.
   KIVPrdConnectionAddedNotification(KIVIProduct* product, KIVIPrdConnection* connection, int count,
                                     unsigned char containerOnly);
 
@@ -307,7 +312,7 @@ class KIVPrsVisuNotification : public KIVPrdCreate {
   KIVPrsVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation,
                          const KIVUnicodeString& name = "");
 
-  /// With a reference.
+  /// The representation. The caller has to release it.
   KIVIPrdRepresentation* GetRep();
 
   KIVModelNotification* Clone() const override;
@@ -326,7 +331,7 @@ class KIVPrsUnVisuNotification : public KIVPrdModify {
   KIVPrsUnVisuNotification(KIVIProduct* product, KIVBaseUnknown* representation,
                            const KIVUnicodeString& name = "");
 
-  /// With a reference.
+  /// The representation. The caller has to release it.
   KIVIPrdRepresentation* GetRep();
 
   KIVModelNotification* Clone() const override;
@@ -406,7 +411,7 @@ class KIVPrdEndDragNotification : public KIVPrdPlainModify<KIVPrdEndDragNotifica
   using KIVPrdPlainModify::KIVPrdPlainModify;
 };
 
-/// The update of a product has updated a shape. Delivered at once, without a product.
+/// The update of a product has updated a shape. Delivered at once. GetModifiedProduct is null.
 class KIVAsmShapeRepUpdatedNotification : public KIVPrdModify {
   KIV_CLASS(KIVAsmShapeRepUpdatedNotification)
 
@@ -432,14 +437,14 @@ class KIVPrdGlobalNotification : public KIVNotification {
  public:
   explicit KIVPrdGlobalNotification(const KIVListPtrKIVNotification* notifications);
 
-  /// The notification's own list; null when null was given.
+  /// The notifications of the transaction: the notification's own list; null when null was given.
   KIVListPtrKIVNotification* GetListOfNotification();
 
  private:
   std::optional<KIVPrdNotificationList> m_notifications;
 };
 
-/// The structure is inconsistent from now on, or is consistent again.
+/// The structure is inconsistent from now on, or is consistent again: see IsUnderConstruction.
 class KIVPrsStructureUnderConstruction : public KIVNotification {
   KIV_CLASS(KIVPrsStructureUnderConstruction)
 
@@ -474,8 +479,9 @@ class KIVPrdEndOpenYUFNotification : public KIVNotification {
   KIVDocument_var m_document;
 };
 
-// Calls the operation of KIVPrdCreate, KIVPrdModify or KIVPrdDelete for any notification of these
-// classes. Null for others. Products and notifications come with a reference.
+// Each of these calls the operation of KIVPrdCreate, KIVPrdModify or KIVPrdDelete, whichever the
+// notification is. They answer null for any other class. The caller has to release the products and
+// notifications.
 
 KIVIProduct* GetModifiedProduct(KIVNotification* notification);
 PrdDispatchMode PrdGetMode(KIVNotification* notification, PrdEditionType type);

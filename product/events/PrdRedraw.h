@@ -3,7 +3,7 @@
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Has the object's nodes in the specification tree drawn again. Nothing for an object without any.
+/// Redraws the object's nodes in the specification tree. Does nothing for an object without any.
 inline void PrdRedraw(const KIVIRedrawEvent_var& object) {
   if (object) object->Redraw();
 }
@@ -11,7 +11,7 @@ inline void PrdRedraw(const KIVIRedrawEvent_var& object) {
 /// Redraws the product and all its instances, and again after each undo and redo.
 void PrdRedrawInstances(const KIVIProduct_var& product);
 
-/// Only the icon and the masks, however many children the object has.
+/// Redraws only the icon and the masks of the object's nodes, however many children it has.
 inline void PrdRedrawLook(const KIVIRedrawEvent_var& object) {
   if (object) object->RefreshState();
 }

@@ -13,7 +13,7 @@ KIVUnicodeString NameOf(const KIVIPrdRepresentation_var& representation) {
   return representation ? representation->GetName() : "";
 }
 
-/// The same change, told of the target's representation of that name.
+/// A new notification of the same change, about the representation of `target` that has this name.
 template <class Notification>
 KIVNotification* Retarget(Notification& source, const KIVUnicodeString& name,
                           const KIVIProduct_var& target) {

@@ -6,7 +6,7 @@
 /// KIVBaseUnknown*.
 void SynchroAfterLoad(KIVSysSimpleHashTable& products);
 
-/// Does the same for one product and everything below it. `handled` collects the references that
-/// are done.
+/// Does what SynchroAfterLoad does, for one product and everything below it. `handled` collects the
+/// references that are done.
 void RecursiveSynchroAfterLoad(const KIVIProduct_var& product,
                                KIVListValKIVBaseUnknown_var& handled);

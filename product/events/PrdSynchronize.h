@@ -55,8 +55,9 @@ int PrdSynchroPublications(const KIVIProduct_var& product);
 
 // PrdRepair.cpp
 
-/// Synchronizes the bags of an instance whose reference is not loaded. With `repairPosition`, a
-/// position of its own is written again afterwards.
+/// Synchronizes the bags of an instance whose reference is not loaded with those of the feature
+/// from which the instance was made. With `repairPosition`, a position of its own is written again
+/// afterwards.
 void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repairPosition);
 
 /// Whether an open runs the three repairs below: "SYNCHRO_REPAIR_ON_OPEN" is set, and
