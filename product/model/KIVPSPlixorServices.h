@@ -30,6 +30,7 @@ class KIVPSPlixorServices {
   /// the mode is left.
   static void SetYBTLoadMode(int mode);
   static int GetYBTLoadMode();
-  /// Called by that listing; does nothing in the other modes.
+  /// The listing of a product's children calls this. In mode 1, no link loads a document from then
+  /// on.
   static void ProhibitLoadInYBTMode();
 };

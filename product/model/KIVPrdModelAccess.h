@@ -27,7 +27,8 @@ class KIVPrdModelAccess {
   static void AddRef();
   static void Release();
 
-  /// 0 for null and for the start-up "ASMPRODUCT" itself, 1 for anything else.
+  /// Whether the object can be a product: 0 for null and for the start-up "ASMPRODUCT" itself, 1
+  /// for anything else.
   unsigned char ValidProduct(const KIVBaseUnknown* object);
 
   // One key for each attribute, named <start-up><attribute>. A key is empty until the cache is

@@ -70,7 +70,7 @@ HRESULT KIVPrdModelServices::GetObservablePositionAttr(KIVIProduct* product,
   if (!product) return E_POINTER;
   const KIVIProduct_var father = product->GetFatherProduct();
   const KIVIProduct_var reference = father ? father->GetReferenceProduct() : nullptr;
-  // A component of a reference has nothing else to follow.
+  // A component of a reference inherits no position, so only its own can change.
   const bool isOwn = (father && father == reference) || KIVIBlockMovable_var(product)->IsLocal();
   if (isOwn) return PrdHandOver(PositionAttribute(product), attribute);
   KIVIProduct_var movable = MovableProduct(product);

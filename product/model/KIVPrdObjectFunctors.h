@@ -18,7 +18,8 @@ class KIVPrdShowAttributFunctor : public KIVPrdObjectFunctorBase {
   KIVPrdShowAttributFunctor(const KIVModifyShowAttribut* change, const GUID* interfaceId)
       : m_change(change), m_interfaceId(interfaceId) {}
 
-  /// E_POINTER for null; the code of the query for an object without that interface.
+  /// Passes the change to the view of the object. E_POINTER for null; the code of the query for an
+  /// object without the visualization interface.
   HRESULT operator()(KIVBaseUnknown* object) override;
 
  private:

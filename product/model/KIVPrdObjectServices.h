@@ -14,7 +14,7 @@ class KIVPrdObjectServices {
   /// The last feature on the chain of references that is no start-up.
   static void GetReferenceObject(KIVBaseUnknown* object, KIVISpecObject_var& reference);
 
-  /// Does the same, and only follows references that are stored features.
+  /// Does what GetReferenceObject does, but only follows references that are stored features.
   static void GetConcreteReferenceObject(KIVISpecObject_var feature, KIVISpecObject_var& reference);
 
   static unsigned char IAmTheReference(KIVISpecObject* feature);

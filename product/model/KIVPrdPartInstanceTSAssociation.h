@@ -13,7 +13,7 @@ class KIVPrdPartInstanceTSAssociation : public virtual KIVBaseUnknown {
  public:
   KIVPrdPartInstanceTSAssociation(KIVIProduct* instance, const KIVTime& stamp);
 
-  /// Borrowed.
+  /// The part instance; borrowed.
   KIVIProduct* GetProduct() const { return m_instance; }
   const KIVTime& GetTimeStamp() const { return m_stamp; }
 

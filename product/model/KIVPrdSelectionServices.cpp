@@ -90,14 +90,14 @@ class KIVPrdFileSelectionTypes {
     return values;
   }
 
-  /// The first, or null.
+  /// The first file type that has this value in the column; null when there is none.
   const FileType* Find(Column column, const KIVUnicodeString& value) const {
     const auto found = std::find_if(m_types.begin(), m_types.end(),
                                     [&](const FileType& type) { return type.*column == value; });
     return found == m_types.end() ? nullptr : &*found;
   }
 
-  /// Made at first use and kept.
+  /// The extractor that reads files of this type, made at first use and kept.
   KIVIProductFileSelection_var ExtractorOf(const FileType& type) {
     KIVIProductFileSelection_var& extractor = m_extractors[type.extractor];
     if (!extractor) extractor = KIVNew<KIVObject>(type.extractor.c_str());

@@ -3,8 +3,8 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 /// The types of file that can be inserted as components, gathered from the resource catalogs of all
-/// extractors. Methods, descriptions and extensions run in parallel. A null list is made and
-/// belongs to the caller; any other is appended to.
+/// extractors. The lists of methods, descriptions and extensions have one entry for each type, in
+/// the same order. A null list is made and belongs to the caller; any other is appended to.
 class KIVPrdSelectionServices {
  public:
   static HRESULT GetAllMethods(KIVListValKIVUnicodeString*& methods);
@@ -16,12 +16,12 @@ class KIVPrdSelectionServices {
       KIVListValKIVUnicodeString*& descriptions);
   static HRESULT GetPathExtensionsForVolatileExposedMode(KIVListValKIVUnicodeString*& extensions);
 
-  /// Gives the method of a file type: a name such as "Shapes", by which GetExtractor finds it.
-  /// E_FAIL when no type has both this description and this extension.
+  /// The method of the file type that has both this description and this extension. E_FAIL when
+  /// there is none.
   static HRESULT GetMethod(const KIVUnicodeString& description, const KIVUnicodeString& extension,
                            KIVUnicodeString& method);
 
-  /// With a reference.
+  /// The extractor for a method or a file extension. The caller has to release it.
   static HRESULT GetExtractor(const KIVUnicodeString& methodOrExtension,
                               KIVIProductFileSelection*& extractor);
 

@@ -60,7 +60,7 @@ class ModeWalk {
  public:
   explicit ModeWalk(Visit visit) : m_visit(visit) {}
 
-  /// E_FAIL when no product has a mode.
+  /// Walks through the product and all below it. E_FAIL when none of them has a mode.
   HRESULT From(const KIVIProduct_var& product) {
     GoesOnAfter(product);
     return m_result;

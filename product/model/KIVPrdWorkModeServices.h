@@ -39,6 +39,6 @@ class KIVPrdWorkModeServices {
   static unsigned char AreWeChangingMode();
   static unsigned char AreWeChangingMode(KIVUnicodeString* mode);
 
-  /// Marks a change as under way; "NoMode" ends it.
+  /// Notes that a change to `mode` is under way; "NoMode" notes its end.
   static void ChangingMode(const KIVUnicodeString& mode);
 };

@@ -13,7 +13,7 @@ namespace {
 using Features = KIVListValKIVISpecObject_var;
 using Listing = void (KIVIDescendants::*)(const char*, Features&);
 
-/// Takes over a new list, which may be null.
+/// The features in the list, which may be null and is deleted.
 Features FeaturesOf(KIVListValKIVBaseUnknown_var* list) {
   Features features;
   for (const KIVBaseUnknown_var& object : TakeList(list)) features.Append(object);

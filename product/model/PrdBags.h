@@ -10,8 +10,8 @@ KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVIProductRep)
 KIV_DECLARE(KIVISpecAttrAccess)
 
-/// The bag, or empty. With `create`, a missing bag is made. With `ownOnly`, a bag that belongs to
-/// the reference counts as missing.
+/// The product's bag for this mode, in context or outside; empty when it has none. With `create`, a
+/// missing bag is made. With `ownOnly`, a bag that belongs to the reference counts as missing.
 KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
                                         const KIVRepMode& mode, unsigned char inContext,
                                         unsigned char create, int ownOnly);
@@ -32,7 +32,7 @@ KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product);
 KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product);
 KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product);
 
-/// All that a bag stores. The bag may be empty.
+/// All representations that a bag stores. `bag` may be an empty handle.
 KIVListValKIVBaseUnknown_var PrdRepsIn(const KIVIProductRep_var& bag);
 
 /// The representation that had this name before it was renamed; empty when there is none. Documents

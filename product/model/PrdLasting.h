@@ -16,8 +16,8 @@ class PrdLasting {
 
   /// The object as it was found first. It may be deleted by now.
   const KIV_var<Interface>& Former() const { return m_former; }
-  /// The same object, also when its document was closed and opened again, or the object that took
-  /// over its identity. Empty when there is none. Loads nothing.
+  /// The object as it is now: also after its document was closed and opened again, or the object
+  /// that took over its identity. Empty when there is none. Loads nothing.
   KIV_var<Interface> Present() const {
     if (!m_former || !m_former->IsNull()) return m_former;
     return m_link.Find();

@@ -25,7 +25,7 @@ PrdPassingParts::PrdPassingParts(const KIVListValKIVBaseUnknown_var& products) {
 
 PrdPassingParts::~PrdPassingParts() {
   for (const KIVDocument_var& part : m_parts) {
-    // One that somebody has locked or changed meanwhile stays, and arrives.
+    // A part that was locked or changed meanwhile stays loaded, and the views are told of it.
     if (!part->IsNull() && !part->HasEdits()) (void)KIVUnloadAfterReading(part);
   }
 }

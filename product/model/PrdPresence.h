@@ -15,7 +15,7 @@ enum class PrdPresence {
   Broken,       ///< Its reference is lost.
 };
 
-/// Loads nothing. An empty handle is Broken.
+/// How much of the component is in session. Loads nothing. An empty handle is Broken.
 PrdPresence PrdPresenceOf(const KIVIProduct_var& component);
 
 /// Whether the component's reference and all its shapes are loaded. Geometry that is not found then
@@ -26,11 +26,12 @@ bool PrdHasAllShapes(KIVIProduct_var component);
 /// Empty only when its file is missing.
 KIVIProduct_var PrdLoadedReferenceOf(const KIVIProduct_var& component);
 
-/// Does the same for all components at all levels, before a command that needs every one of them.
-/// Does nothing with the cache off, and for an empty handle.
+/// Loads the references of the product and of all components at all levels below it, before a
+/// command that needs every one of them. Does nothing with the cache off, and for an empty handle.
 void PrdLoadStructureOf(const KIVBaseUnknown_var& product);
 
-/// Loads only the assemblies. Answers the components whose parts are not loaded.
+/// Loads the assemblies among these products and their components, at all levels, but no parts.
+/// Answers the components whose parts are not loaded.
 std::vector<KIVIProduct_var> PrdLoadAssembliesOf(const KIVListValKIVBaseUnknown_var& products);
 
 /// Whether the product has no reference only because the visualization cache draws it. `feature` is

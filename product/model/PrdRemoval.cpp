@@ -26,7 +26,7 @@ KIVListValKIVIProduct_var LocalReferencesBelow(const KIVIProduct_var& product) {
   return references;
 }
 
-/// An instance in the clipboard does not count.
+/// Whether the reference has an instance. One in the clipboard does not count.
 bool IsPlaced(const KIVISpecObject_var& reference) {
   const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListInstances(reference));
   for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {

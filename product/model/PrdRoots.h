@@ -13,7 +13,7 @@ KIV_DECLARE(KIVISpecObject)
 /// The first root of any document; empty for null or without one.
 KIVBaseUnknown_var PrdFirstRootOf(KIVDocument* document);
 
-/// Empty for a null document or one without a root product.
+/// The root product of the document. Empty for null, and for a document without one.
 KIVIProduct_var PrdGiveDocRootProduct(KIVDocument* document);
 KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var& roots);
 
@@ -82,6 +82,6 @@ KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var& product);
 /// The topmost common ancestor, not the nearest; empty when there is none.
 KIVIProduct_var PrdFindCommonAncestor(const KIVIProduct_var& first, const KIVIProduct_var& second);
 
-/// The first element of the list `first` that also stands in the other list.
+/// The first product of the list `first` that also stands in the other list.
 KIVIProduct_var PrdFindCommonAncestor(const KIVListValKIVBaseUnknown_var& first,
                                       const KIVListValKIVBaseUnknown_var& second);

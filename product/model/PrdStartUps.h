@@ -11,7 +11,7 @@ KIV_DECLARE(KIVICatalogManager)
 /// so. Call it once for each document.
 void PrdOpenModelCatalog(const KIVICatalogManager_var& catalogs);
 
-/// Never empty: a start-up that the catalog lacks raises "ProductERR_910".
+/// The start-up of this name in the catalog. Never empty: a missing one raises "ProductERR_910".
 KIVISpecObject_var RetrieveStartUp(const KIVUnicodeString& name);
 
 /// The start-up for one of the constants of PrdStartUpNames.h. It is searched once in a session.

@@ -7,7 +7,7 @@
 /// document is never overwritten.
 HRESULT PrdWriteLines(const KIVUnicodeString& path, const KIVListValKIVUnicodeString& lines);
 
-/// In decimal.
+/// The number as decimal text.
 KIVUnicodeString PrdDecimal(long long number);
 
 /// Cuts or fills the text to this width, for text in a font of fixed width.

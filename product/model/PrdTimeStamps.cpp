@@ -185,7 +185,7 @@ class StampByDocuments {
     return stamp;
   }
 
-  /// Everything below the product, hidden or not.
+  /// The time stamps of everything below the product, hidden or not.
   Stamp OfComponents(const KIVIProduct_var& product) {
     Stamp stamp = 0;
     for (const KIVIProduct_var& child : PrdListChildren(product)) {
@@ -194,7 +194,7 @@ class StampByDocuments {
     return stamp;
   }
 
-  /// The document that the drawn representation names, loaded or not.
+  /// The time stamp of the document that the drawn representation names, loaded or not.
   Stamp OfSource(const KIVIProduct_var& product) {
     const KIVIPrdRepresentation_var drawn = DrawnRepresentationOf(product);
     KIVIDocId_var id;

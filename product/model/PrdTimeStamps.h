@@ -14,7 +14,7 @@ unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, unsigne
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, int level,
                                          unsigned char activeOnly);
 
-/// Does the same as the two functions above. `mode` chooses the time stamps that count.
+/// Do what the two functions above do. `mode` chooses the time stamps that count.
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product,
                                          PrdDrawingUpdateStamp_Mode mode, unsigned char addInstance,
                                          unsigned char activeOnly);
@@ -22,6 +22,6 @@ unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product,
                                          PrdDrawingUpdateStamp_Mode mode, int level,
                                          unsigned char activeOnly);
 
-/// Goes by the times of the shape documents as their environment knows them.
+/// A stamp made from the times of the shape documents, as their environment knows them.
 unsigned int PrdGetUpdateStampForDrawingFromDatabase(const KIVIProduct_var& product, int level,
                                                      unsigned char addOwnDocument);

@@ -15,7 +15,7 @@ void PrdCountAsChanged(KIVDocument* upgraded);
 /// Adds the attributes that the product and its instances lack.
 HRESULT KIVPrdUpdateStructureFromLocalR1(const KIVIProduct_var& product);
 
-/// Marks a product that has "_PrdVersion" as current.
+/// Stores the current version in a product that has the attribute "_PrdVersion".
 HRESULT KIVPrdBackDownStrings(const KIVIProduct_var& product);
 
 /// Completes a product without "_PrdVersion". S_FALSE when something was added, otherwise E_FAIL.
@@ -30,11 +30,13 @@ HRESULT KIVPrdTranslate(const KIVIProduct_var& product);
 /// Replaces each "PRDBAGOFREPS" bag by a "PRDBAGREP" with the same shapes.
 HRESULT KIVPrdUpgradeBag(const KIVIProduct_var& product);
 
-/// Makes the instance's main bag an instance of the main bag of its reference.
+/// Removes the bag that the instance got in an older version, so that it shows the main bag of its
+/// reference.
 HRESULT PrdUpgradeBagRepLinks(const KIVIProduct_var& instance);
 
-/// Does the same, and takes over the version of the reference.
+/// Calls PrdUpgradeBagRepLinks, and gives the instance the version of its reference.
 HRESULT PrdUpgradeInstanceFromRef(const KIVIProduct_var& instance);
 
-/// Does the same, and copies the position from the geometry discipline to the bag.
+/// Calls PrdUpgradeInstanceFromRef, and copies the position from the geometry discipline to the
+/// bag.
 HRESULT PrdUpgradeGeometryToBag(const KIVIProduct_var& instance);

@@ -126,7 +126,7 @@ struct OlderData : testing::Test {
     return representation;
   }
 
-  /// As the product's own bag tells them.
+  /// The names of the product's shapes, as its own bag tells them.
   static Texts ShapeNames(const KIVIProduct_var& product) {
     return TakeList(product->ListAlternateShapeRep());
   }
