@@ -18,8 +18,8 @@ class KIVAsmGraphAnd3DWindow : public KIVFrmGraphAnd3DWindow {
 
   /// The copy has duplicates of the controllers, and has registered the root.
   KIVFrmWindow* DuplicateWindow() override;
-  /// Also releases one registration of the root product. Code that makes a window has to register
-  /// the root.
+  /// Closes the window, and releases one registration of the root product. Code that makes a window
+  /// has to register the root.
   void DeleteWindow() override;
   int IsLowlightModeOn() override;
 

@@ -15,13 +15,15 @@ class KIVAsmPart3DView : public KIVExtIVisu {
   KIV_CLASS(KIVAsmPart3DView)
 
  public:
-  /// Null for a product that is inactive, whose reference is missing, or that its scene leaves out.
+  /// Makes the bag of the product. Null for a product that is inactive, whose reference is missing,
+  /// or that its scene leaves out.
   KIVRep* BuildRep() override;
   HRESULT BuildRepPath(const KIVPathElement& model, KIVRepPath& path) override;
-  /// E_FAIL for an inactive product, and for a path that ends at a reference.
+  /// Finds what is highlighted in this view for a selected object. E_FAIL for an inactive product,
+  /// and for a path that ends at a reference.
   HRESULT BuildHighlightLook(const KIVPathElement& selected, KIVRepPath& path) override;
   HRESULT DecodeGraphic(const KIVPickPath& pick, KIVPathElement& model) override;
-  /// PrdGiveVisualChildren, each once.
+  /// The children that PrdGiveVisualChildren lists, each once.
   KIVListPtrKIVBaseUnknown* GetChildrenList() override;
 
   /// Changes the bag in place. New colours also reach the instances that inherit them from this

@@ -127,7 +127,8 @@ int KIVAsmPart3DView::ModifyRep(const KIVNotification& notification) {
   return KIVExtIVisu::ModifyRep(notification);
 }
 
-/// False when the notification is left to the base.
+/// Updates the bag after a change of the structure. False when the base class has to handle the
+/// notification too.
 bool KIVAsmPart3DView::FollowStructure(const KIVNotification& notification) {
   const KIV3DBagRep_var bag(GiveRep());
   if (As<KIVPrdMovedNotification>(notification)) {

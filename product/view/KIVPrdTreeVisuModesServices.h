@@ -15,7 +15,7 @@ class KIVPrdTreeVisuModesServices {
   /// Stores the criterion, given by its name; an unknown name shows everything.
   static void SetPrefSettingForTreeVisuModes(const char* text);
 
-  /// True when the last criterion set was in force already.
+  /// True when the criterion that was set last was in force already.
   static unsigned char IsRepeating();
 
   /// True when the criterion hides broken products.

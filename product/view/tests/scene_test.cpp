@@ -277,7 +277,7 @@ class Editing : public Machine {
     }
   }
 
-  /// On the occurrence, or on anything that it is made from.
+  /// Sets a property on the occurrence, or on anything that it is made from.
   void Look(KIVISpecObject_var target, KIVVisPropertyType type, unsigned value) {
     while (target->GetReference() && Below(2)) target = target->GetReference();
     Do(type == KIVVisShow ? "hide or show" : "colour", target, [&] { Paint(target, type, value); });
