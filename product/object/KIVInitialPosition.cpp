@@ -104,7 +104,7 @@ KIV_TIE(KIVIInitialPosition, KIVInitialPosition)
 /// set only. It stores the number of that set, which saves a table.
 class KIVRecordedObjects {
  public:
-  /// False when the object is in the set already.
+  /// Adds the object. False when it is in the set already.
   bool Insert(KIVBaseUnknown* component, KIVIInitialPosition* initial) {
     auto* const own = KIVDownCast<KIVInitialPosition>(initial);
     if ((own && own->m_recordedIn == m_number) || m_others.Locate(component)) return false;
@@ -197,8 +197,8 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
   }
 
  private:
-  /// Restored from the back. Shuttles stand at the front, because they follow the objects that they
-  /// carry.
+  /// The objects in the order of their first move. They are moved back from the last to the first.
+  /// Shuttles stand at the front, so they come last: they follow the objects that they carry.
   KIVSlabDeque<KIVPin<KIVBaseUnknown>> m_recorded;
   KIVRecordedObjects m_isRecorded;
 };

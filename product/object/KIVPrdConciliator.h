@@ -35,7 +35,7 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   /// An instance that gets another reference: the component itself, or an instance below it.
   struct Move {
     KIVISpecObject_var instance;
-    /// Empty when unknown.
+    /// The old reference; empty when unknown.
     KIVISpecObject_var from;
     KIVISpecObject_var to;
   };

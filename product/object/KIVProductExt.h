@@ -226,7 +226,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// The reference product as a feature. (KIVProductExtReference.cpp)
   virtual KIVISpecObject_var i_GetReferenceProduct();
 
-  /// Both work on this feature itself, and not on its reference. (KIVProductExtDisciplines.cpp)
+  /// Find and make a discipline of this feature itself, not of its reference.
+  /// (KIVProductExtDisciplines.cpp)
   KIVIPrdDiscipline_var FindDiscipline(const KIVUnicodeString& typeName);
   virtual KIVIPrdDiscipline_var CreateDiscipline(const KIVUnicodeString& typeName,
                                                  const KIVISpecObject_var& startUp);

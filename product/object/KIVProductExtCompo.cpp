@@ -137,7 +137,8 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
   }
 }
 
-/// An instance of a part has no values of its own for these attributes: it follows its reference.
+/// Removes the values that an instance of a part has of its own for these attributes. It then shows
+/// those of its reference.
 void ResetOnPartInstance(KIVISpecObject* instance, std::initializer_list<KIVISpecAttrKey*> keys) {
   for (KIVISpecAttrKey* const key : keys) {
     if (KIVSpecIsLocalValue(instance, key) != S_OK) continue;  // the usual case

@@ -64,9 +64,9 @@ bool IsOfComponents(KIVNotification* notification) {
          KIVDownCast<KIVPrdMultiDeleteNotif>(notification);
 }
 
-/// Paths that lead through a new component can be followed now. This has nothing to do with views.
-/// But every insertion, paste and replacement, and every undo of a removal, comes through here at a
-/// time when the component has its final name.
+/// Makes paths that ended before a new component, since its name was missing, lead through it. This
+/// has nothing to do with views. But every insertion, paste and replacement, and every undo of a
+/// removal, comes through here at a time when the component has its final name.
 void ResumePathsThroughNewComponents(KIVNotification* notification) {
   if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PrdFollowPathsThatMiss({added->GetCreatedObject()});

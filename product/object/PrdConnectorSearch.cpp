@@ -108,7 +108,8 @@ KIV_TIE(KIVIPrdIndirectConnectors, KIVEPrdIndirectConnectors)
 
 namespace {
 
-/// Up to here, asking each connector is cheaper than asking a target that many products point at.
+/// For a list of up to this many connectors, asking each of them is cheaper than asking a target
+/// that many products point at.
 constexpr int kShortList = 32;
 
 /// The positions of the connectors that may answer the target, ascending.

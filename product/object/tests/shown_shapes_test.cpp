@@ -165,7 +165,7 @@ class Choices {
     }
   }
 
-  /// In alphabetical order.
+  /// All names in one text, in alphabetical order.
   static std::string Join(std::set<std::string> names) {
     std::string text;
     for (const std::string& name : names) text += name + " ";
