@@ -90,8 +90,9 @@ void StartProductContainer(KIVDocument* document, const KIVIContainer_var& conta
   error->raise();
 }
 
-/// Follows the links of all active components, also of those in other references of this document.
-/// Each reference is visited once, since files may contain rings.
+/// Asks all active components for their references, also those in other references of this
+/// document. This opens the documents of the components. Each reference is visited once, since
+/// files may contain rings.
 void OpenDocumentsOfComponents(const KIVIProduct_var& root) {
   std::vector<KIVIProduct_var> here{root};
   std::unordered_set<KIVIProduct_var> known{root};
@@ -144,7 +145,8 @@ void ResolveShapes(const KIVIProduct_var& reference) {
   }
 }
 
-/// The update listener can follow only shapes whose links have been followed.
+/// Resolves the links to the shapes of the components. The update can only listen to shapes that
+/// were found in this way.
 void ResolveShapesOfComponents(const KIVIContainer_var& container) {
   std::unordered_set<KIVIProduct_var> done;
   for (const KIVIProduct_var& father : PrdListContainerReferences(container)) {

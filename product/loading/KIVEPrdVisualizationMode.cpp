@@ -34,7 +34,7 @@ struct DirectInfo {
   KIVTime stamp;
 };
 
-/// For each document, by the text of its identifier.
+/// The DirectInfo of each document, by the text of the document's identifier.
 using DirectInfos = std::unordered_map<KIVUnicodeString, DirectInfo>;
 
 bool AskCacheManager(const KIVICacheManager_var& manager, const KIVListValKIVBaseUnknown_var& ids,

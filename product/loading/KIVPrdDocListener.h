@@ -26,7 +26,8 @@ class KIVPrdDocListener : public virtual KIVBaseUnknown {
   void AddCBOnStartOpen();
   void RemoveCBOnStartOpen();
 
-  /// Changes modes and shows shapes, as the representations wait for it.
+  /// Does for each registered representation what it waits for, if its document allows that now.
+  /// Work modes are changed only with `changesModes`.
   void FollowShapesOfReps(bool changesModes);
 
  private:

@@ -6,7 +6,7 @@
 class KIVISpecObject;
 KIV_DECLARE(KIVDocument)
 
-/// As many levels as there are.
+/// The depth that means all levels.
 inline constexpr unsigned kPrdAllLevels = 0x80000000;
 
 /// Brings the documents of components into the session and takes them out again.

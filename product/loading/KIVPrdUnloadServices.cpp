@@ -62,7 +62,7 @@ KIVOmbAutoSaveManager* RunningAutoSave() {
                                                      : nullptr;
 }
 
-/// Enters the unload itself in the log. What follows from it is not logged.
+/// Enters the unload in the auto-save log. What happens because of the unload is not logged.
 void LogUnload(const KIVIProduct_var& root, bool wasRecording) {
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();
   if (!autoSave) return;

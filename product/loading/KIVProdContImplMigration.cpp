@@ -49,16 +49,17 @@ std::vector<KIVIProduct_var> ListReferences(const KIVIContainer_var& container) 
   return references;
 }
 
-/// The reference is not loaded, and its discipline has the position. The instance is marked as a
-/// product of version 2. Such a product reads its position there as soon as it finds a current
-/// reference.
+/// For an instance whose reference is not loaded, while the discipline of that reference has the
+/// position: makes the instance a product of version 2. Such a product reads its position from the
+/// discipline as soon as it finds a current reference.
 void PutOffBackup(const KIVISpecAttrAccess_var& instance) {
   if (!instance->GetAttrKey(kVersion)) (void)KIVPrdUpdateStructureFromLocalR1(instance);
   if (HasValue(instance, kVersion)) return;
   (void)instance->SetInteger(instance->GetAttrKey(kVersion), KIVPrdVersion2);
 }
 
-/// References first: their instances store positions in copies of the references' bags.
+/// Upgrades the references before their instances, which store positions in copies of the
+/// references' bags.
 void TranslateAll(const KIVIContainer_var& container) {
   PrdCountAsChanged(PrdDocumentOf(container));
   std::vector<KIVIProduct_var> placed, nested;

@@ -203,8 +203,9 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
     if (!root) continue;
     const std::vector<KIVISpecObject_var> components = LinkUsers(document, root, newcomers);
     if (components.empty()) {
-      // These documents point at the new one without a component. They contain parts that were
-      // designed in its context, and whose paths can be followed now.
+      // Some documents point at the new one although they have no component made from it. They
+      // contain parts that were designed in its context, and the paths of these parts can be
+      // resolved now.
       for (KIVDocument* const user : document->IsPointedBy()) {
         if (!newcomers.contains(user)) PrdFollowPathsIn(user);
       }

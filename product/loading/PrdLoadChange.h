@@ -67,8 +67,8 @@ HRESULT PrdListActiveRepresentations(const KIVIProduct_var& product,
 /// undo record.
 void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotification* notification);
 
-// A document was loaded or unloaded, or could not be unloaded. The following functions draw what
-// exists now. They do not change which shapes a product has chosen to show.
+// Call the following functions after a document was loaded or unloaded, or could not be unloaded.
+// They draw what exists now. They do not change which shapes a product has chosen to show.
 
 /// Whether the component is drawn from the visualization file of its part, and has chosen no other
 /// shape. In "ProdMode" the part looks the same as this file. So when the part is loaded or

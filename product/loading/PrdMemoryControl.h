@@ -20,11 +20,12 @@ enum PrdMemoryStep {
 /// measured only when the user has activated the memory warning.
 HRESULT InitWorkModeMemoryControl(KIVPrdProductFilter filter);
 
-/// S_OK: go on. S_FALSE: the filter refuses the product, which may be empty. E_OUTOFMEMORY: stop.
+/// Checks the memory before a step of the change. S_OK: go on. S_FALSE: the filter refuses the
+/// product, which may be empty. E_OUTOFMEMORY: stop.
 HRESULT CheckWorkModeMemoryForProduct(PrdMemoryStep step, const KIVIProduct_var& product);
 
 /// Ends the control; after a stop it leaves the reason as the error pending under E_OUTOFMEMORY.
 HRESULT EndWorkModeMemoryControl();
 
-/// E_OUTOFMEMORY after a stop, else S_OK.
+/// Whether the control has stopped the change: E_OUTOFMEMORY after a stop, else S_OK.
 HRESULT GetWorkModeMemoryStatus();
