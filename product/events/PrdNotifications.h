@@ -425,7 +425,7 @@ class KIVAsmShapeRepUpdatedNotification : public KIVPrdModify {
 
 // Notifications about no product in particular. They have no undo record.
 
-/// Follows the last notification of a transaction.
+/// Sent after the last notification of a transaction.
 class KIVPrdEndDispatchNotification : public KIVNotification {
   KIV_CLASS(KIVPrdEndDispatchNotification)
 };

@@ -63,7 +63,8 @@ bool IsOutOfStep(const KIVISpecObject_var& instance, const KIVISpecObject_var& r
                             KIVSpecIsObjectSynchronised(instance) != 0);
 }
 
-/// A relation can switch a component in its reference. The copies of this component follow.
+/// When a relation has activated or deactivated a component in the reference, gives the copy
+/// `product` the same state.
 void FollowDrivenActivation(const KIVIProduct_var& product) {
   const KIVIPrdGhost_var own(product);
   const KIVIPrdGhost_var first = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
