@@ -36,8 +36,8 @@ class KIVPrdChainedSpecIterator : public KIVSpecIterator {
  public:
   explicit KIVPrdChainedSpecIterator(KIVSpecIterator* first) : m_first(first) {}
 
-  /// E_INVALIDARG for null. E_FAIL when there is a second iterator already; the caller then keeps
-  /// `second`.
+  /// Sets the iterator that is used after the first one. E_INVALIDARG for null. E_FAIL when there
+  /// is a second iterator already; the caller then keeps `second`.
   HRESULT SetSecondIterator(KIVSpecIterator* second);
   HRESULT Next(KIVBaseUnknown_var& object) override;
 

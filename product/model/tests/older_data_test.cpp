@@ -86,7 +86,8 @@ struct OlderData : testing::Test {
     }
   }
 
-  /// No bags: the shape and the positions lie in the geometry disciplines.
+  /// Gives the products the form of the first model: they have no bags, and the shape and the
+  /// positions lie in the geometry disciplines.
   void MakeFirstModel() const {
     DropVersions();
     for (const KIVIProduct_var& reference : {line.Root(), pump}) {
