@@ -48,7 +48,8 @@ class KIVRenamePubModification : public KIVPrdSmallRecord {
   KIVBaseUnknown_var m_feature;
 };
 
-/// A product was made flexible or rigid. Its positions tell which, also after an undo.
+/// Undo record: a product was made flexible or rigid. After an undo or redo, the update finds out
+/// from the positions which of the two it is.
 class KIVSoftRigidModification : public KIVPrdSmallRecord {
   KIV_CLASS(KIVSoftRigidModification)
 

@@ -74,7 +74,7 @@ DirectInfos PrepareDirectInfos(const KIVListValKIVBaseUnknown_var& docIds) {
   return infos;
 }
 
-/// The user wants what he adds to be loaded, although the cache is on.
+/// Whether the user wants the components that he adds to be loaded, although the cache is on.
 bool IsDesignModeOn() {
   return KIVPrdDevelFlags::PS_IsDesignModeActivated() &&
          PrdReadSetting(kPrdSettingRepository, "DesignMode", 0) && KIVPrdSettings::IsCacheOn();

@@ -40,8 +40,8 @@ void FollowState(const KIVISpecObject_var& storingInstance, bool isActive) {
     if (isInStructure) occurrence->PropagateInactivation();
   });
   if (isActive) (void)PrdResumePaths(PrdListPathsInto({storingInstance}));
-  // Some paths ended at the father while the component was inactive. They are followed again, so
-  // that they hear of its next rename.
+  // While the component was inactive, paths through it ended at its father. They are followed to
+  // their end again, so that their owners hear of the component's next rename.
   if (isActive) PrdFollowPathsThatMiss({storingInstance});
 }
 

@@ -370,7 +370,7 @@ class WorkModeChange {
 
 HRESULT KIVPrdWorkModeServices::ChangeWorkMode(KIVUnicodeString mode,
                                                const KIVIProduct_var& product) {
-  // Documents would keep any other text, and no later change would count it as another mode.
+  // Any other text is refused: documents would store it, and later changes would not recognise it.
   constexpr const char* kModes[] = {kPrdVisuMode, kPrdProdMode, kPrdBRepMode, kPrdEditMode};
   if (std::ranges::find(kModes, mode) == std::end(kModes)) return E_INVALIDARG;
   return WorkModeChange(mode, product && !product->IsNull() ? product : nullptr).Run();

@@ -66,8 +66,8 @@ void TranslateAll(const KIVIContainer_var& container) {
   for (const KIVIProduct_var member : container->ListMembersHere("KIVIProduct")) {
     if (IsOwnReference(member)) {
       (void)KIVPrdTranslate(member);
-      // Called even when nothing was translated: a later translation would undo moves that the user
-      // has made meanwhile.
+      // Stores the current version even when nothing was translated: a later translation would undo
+      // moves that the user has made meanwhile.
       (void)KIVPrdBackDownStrings(member);
       continue;
     }
@@ -75,7 +75,8 @@ void TranslateAll(const KIVIContainer_var& container) {
     (!father || IsOwnReference(father) ? placed : nested).push_back(member);
   }
   for (const KIVIProduct_var& instance : placed) {
-    // Load the reference even if the cache could draw the part. Its discipline has the position.
+    // Loads the reference even if the cache could draw the part: the discipline of the reference
+    // has the position.
     (void)KIVISpecObject_var(instance)->SetBindParameter(LINK_PRIORITY);
     if (instance->GetReferenceProduct()) {
       (void)KIVPrdBackupPos(instance);
@@ -133,7 +134,7 @@ enum class DataModel {
   Current
 };
 
-/// The first product speaks for all.
+/// How the products of the container store their data. Only the first product is tested.
 DataModel DataModelOf(const KIVIContainer_var& container) {
   DataModel model = DataModel::Current;
   container->VisitMembers("KIVIProduct", [&](KIVBaseUnknown* member) {

@@ -76,7 +76,7 @@ HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var& subObject,
 /// handle.
 KIVIProduct_var PrdTopOf(KIVIProduct_var product);
 
-/// From the root down to the father; without the product itself.
+/// All fathers of the product, from the root down; without the product itself.
 KIVListValKIVBaseUnknown_var PrdGetAncestors(const KIVIProduct_var& product);
 
 /// The topmost common ancestor, not the nearest; empty when there is none.

@@ -248,7 +248,7 @@ KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
 
 /// The references that are used below some products.
 struct Contents {
-  /// The value is the product below which the reference was found first.
+  /// Each reference, with the product below which it was found first.
   std::unordered_map<KIVIProduct_var, KIVIProduct_var> references;
   /// The paths of documents that are closed. With the cache on, these are those of most parts.
   std::unordered_set<KIVUnicodeString> closed;

@@ -119,7 +119,7 @@ void KIVProductExt::TurnFromPictureToPart() {
 
 void KIVProductExt::SettleShapes() {
   CatchUpOffView();
-  // A scene may know the state although the product does not.
+  // GetShapeActivated asks the open scene, which may have a state while the product has none.
   if (m_shapeStatus == PrdShapeUnset && GetShapeActivated() == 0) InitShapeActivation();
 }
 
@@ -244,7 +244,7 @@ void KIVProductExt::InitShapeActivation() {
   const KIVListValKIVBaseUnknown_var active = ActiveReps();
   const bool isThere = active.IsEmpty() ? HasHiddenLinks() : !HasLostOneOf(active);
   if (!isThere || !(HasChoiceOfScene() || m_isChosen)) return ReinitShapeActivation();
-  // A choice can be made before the state was ever asked for.
+  // A choice can be made before m_shapeStatus was ever set.
   if (m_shapeStatus == PrdShapeUnset && !m_activeReps.IsEmpty()) m_shapeStatus = PrdShapeActive;
 }
 
@@ -297,7 +297,7 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   };
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
-  // a scene with its own choice draws the product when it ends
+  // a scene with a choice of its own draws the product when the scene ends
   const bool isFollowed = !HasChoiceOfScene();
   if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put off shapes too
   const KIVScopedValue<bool> itself(m_isBehindScene, true);

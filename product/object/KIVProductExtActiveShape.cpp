@@ -146,7 +146,8 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
     const bool isAsOnOpen = isForNextOpen || name == NameOnOpen(stored);
     SetChosen(m_activeReps.Size() > 1 || !isAsOnOpen);
   } else if (isForNextOpen) {
-    // The user has chosen this in a scene. The product itself shows it after the scene ends.
+    // The user has chosen the representation in a scene. The product itself shows it after the
+    // scene ends.
     const KIVScopedValue<bool> itself(m_isBehindScene, true);
     const PrdShownShapes own = GetShownShapes();
     (void)RemoveAllActiveReps();

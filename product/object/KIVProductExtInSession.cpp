@@ -237,7 +237,8 @@ void KIVProductExt::ForgetActiveReps() {
 
 void KIVProductExt::i_GlobalDisconnect(bool forgetActiveReps) {
   const KIVIModelEvents_var events(this);
-  // A product that was just deactivated has no active components any more.
+  // Disconnects the inactive components too: a product that was just deactivated has no active ones
+  // any more.
   const auto children = PrdAllComponentsOf(this, "KIVIProduct");
   for (int i = children.Size(); i >= 1; --i) {
     Of(children[i])->i_GlobalDisconnect(forgetActiveReps);

@@ -235,7 +235,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   if (PrdIsKeptIn(document, "TORVEL5")) LogReplaceForTorvelQ9(component);
   const KIVISpecObject_var father = i_GetReferenceProduct();
   const KIVIPDMLog_var log(document);
-  // keeps the reference's document open: it may be used only below `component`
+  // keeps the reference's document open, which perhaps only components below `component` use
   const KIVDocumentLock lock(PrdDocumentOf(reference));
   const auto* designs = PrdExchangeOfMany::DesignsBelow(component->GetReferenceProduct());
   std::optional<PrdContextsAt::Designs> own;

@@ -162,7 +162,7 @@ HRESULT KIVProductExt::GetShapeRep(KIVILinkableObject_var& shape, const KIVUnico
                                    const KIVRepMode& mode, unsigned char variant,
                                    unsigned char load) {
   shape = nullptr;
-  // otherwise the shape would not be found
+  // in any other mode, the shape would not be found
   if (load) (void)KIVPrdWorkModeServices::ChangeWorkMode("EditMode", this);
   if (GetPrdVersion() != KIVPrdVersion3) {
     const KIVISpecAttrAccess_var master = MasterShapeRepOf(*this, name, mode, variant, true);

@@ -509,7 +509,7 @@ TEST_F(Scene, ShowsWhatAnOpenWouldWhenTemporaryValuesEnd) {
       const std::string after = Text(*BagOf(line.Root()));
       fresh.AddRoot(line.Root());
       KIVUnicodeString tree = kept.Print();
-      tree.ReplaceAll(" I_IsSoft(0,0)", "");  // of those that the scene has not changed
+      tree.ReplaceAll(" I_IsSoft(0,0)", "");  // nodes that the scene has not changed keep it
       EXPECT_EQ(tree, fresh.Print());
       shown.reset();
       shown.emplace(line.Root());
