@@ -81,7 +81,8 @@ KIVBaseUnknown* KIVPrdDelete::GetDeletedObject() const { return GetObject(); }
 
 namespace {
 
-/// Hands the notification to `ask` as the kind that it is; `otherwise` when it is of none.
+/// Calls `ask` with the notification as a KIVPrdCreate, KIVPrdModify or KIVPrdDelete. Answers
+/// `otherwise` when it is none of these.
 template <class Result, class Ask>
 Result AskKind(KIVNotification* notification, Result otherwise, Ask ask) {
   if (auto* const creation = KIVDownCast<KIVPrdCreate>(notification)) return ask(*creation);

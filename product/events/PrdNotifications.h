@@ -378,7 +378,7 @@ class KIVPrdTotalNotification : public KIVPrdCreate {
   KIVModelNotification* Clone() const override;
 };
 
-/// What has to be updated may have changed, as when a component is switched on or off.
+/// Which objects need an update may have changed, as when a component is switched on or off.
 class KIVPrdUpdateNotification : public KIVPrdPlainModify<KIVPrdUpdateNotification> {
   KIV_CLASS(KIVPrdUpdateNotification)
 
@@ -449,7 +449,7 @@ class KIVPrsStructureUnderConstruction : public KIVNotification {
   KIV_CLASS(KIVPrsStructureUnderConstruction)
 
  public:
-  /// `data` is not kept.
+  /// `on` tells whether the structure is inconsistent from now on. `data` has no effect.
   KIVPrsStructureUnderConstruction(unsigned char on, void* data);
   unsigned char IsUnderConstruction() const { return m_isOn; }
 
@@ -496,7 +496,7 @@ void PrdGetObjectsToRedraw(KIVNotification* notification, KIVListValKIVBaseUnkno
 /// Filters another iterator: gives only features whose root product is shown in a window.
 class KIVPrdVisualizableInstanceIterator : public KIVSpecIterator {
  public:
-  /// Takes `inner` over.
+  /// Deletes `inner` at its own end.
   explicit KIVPrdVisualizableInstanceIterator(KIVSpecIterator* inner);
   HRESULT Next(KIVBaseUnknown_var& object) override;
 

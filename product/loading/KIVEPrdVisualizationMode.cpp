@@ -26,7 +26,7 @@
 
 namespace {
 
-/// What the environment of a document knows about it. With this, the cache need not open the
+/// What a document's environment knows about the document. With this, the cache need not open the
 /// document.
 struct DirectInfo {
   KIVIDocId_var id;

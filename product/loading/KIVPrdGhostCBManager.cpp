@@ -15,8 +15,8 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdDocumentProviders.h"
 
-/// Marks a component whose activation is not watched. Nearly all components are watched, by one
-/// subscription for all of them. So only the few others need an extension.
+/// An extension for the few components whose activation is not watched. All others are watched, by
+/// one subscription for all of them, and need no extension.
 KIV_DECLARE(KIVIPrdUnwatched)
 KIV_INTERFACE(KIVIPrdUnwatched, "")
 class KIVIPrdUnwatched : public virtual KIVBaseUnknown {

@@ -4,13 +4,13 @@
 
 KIV_DECLARE(KIVPrdLoadEventDispatcher)
 
-/// Announces work-mode changes that load documents. Subscribe on its callback manager: a callback
-/// gets no notification, and the KIVIProduct as the data sent.
+/// Announces work-mode changes that load documents. Subscribe on its callback manager. A callback
+/// gets null as the notification, and the KIVIProduct as the data.
 class KIVPrdLoadEventDispatcher : public KIVCommand {
   KIV_CLASS(KIVPrdLoadEventDispatcher)
 
  public:
-  /// The session's dispatcher, with a reference.
+  /// The session's dispatcher. The caller has to release it.
   static HRESULT GetLoadEventDispatcher(KIVPrdLoadEventDispatcher** dispatcher);
 
   /// The names of the events, in their order. The last event is only sent when the first one was.

@@ -15,7 +15,8 @@ class KIVPrdPrivateServicesUI {
   static HRESULT DesactivateCBOnEndOpen();
   static HRESULT SetListProductWithRefKO(KIVListValKIVBaseUnknown_var products);
 
-  /// Counted subscription to the start of opens: 1 adds, 0 removes.
+  /// Makes all opens from the next one on share one end (`add` 1), or ends that (`add` 0). Calls
+  /// are counted.
   static HRESULT ManageNotLoadedProductCallback(int add);
 
   /// The first calls PrdArrivals::NoteWelcomed, the second PrdArrivals::Welcome.

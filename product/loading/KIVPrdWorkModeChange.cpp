@@ -64,7 +64,7 @@ void ConnectToViews(const KIVIProductInSession_var& product) {
   product->ConnectAndVisualize(nullptr, 0, 0);
 }
 
-/// The icon of a publication tells whether its target is loaded.
+/// Redraws the publications of the product, whose icons tell whether their targets are loaded.
 void RedrawPublications(const KIVIProduct_var& product) {
   for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
     if (!connector) continue;

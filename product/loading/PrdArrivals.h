@@ -18,8 +18,8 @@ class PrdArrivals {
   /// this order: links between documents, paths, instances, watches, views. Loads nothing.
   static void Welcome(const KIVListPtrKIVDocument& arrived);
 
-  /// A change of work mode has connected the parts among these references itself, and the cache has
-  /// drawn their components. So Welcome does not connect them again at the end of the open. It
-  /// still connects assemblies.
+  /// Call it when a change of work mode has connected the parts among these references itself, and
+  /// the cache has drawn their components. Welcome then does not connect these parts again at the
+  /// end of the open. It still connects assemblies.
   static void NoteWelcomed(const std::vector<KIVIProduct_var>& references);
 };

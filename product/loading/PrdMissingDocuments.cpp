@@ -40,7 +40,7 @@ void AddAgain(const KIVIAProducts_var& components, const KIVIProduct_var& produc
   KIVPrdPrivateServices::ReleaseError(components->AddComponent(reference, added.Out()));
 }
 
-/// A component named after the file, with the file as its shape.
+/// Adds a component that is named after the file, and has the file as its shape.
 void AddStandIn(const KIVIProduct_var& father, const KIVIContainer_var& container,
                 const KIVUnicodeString& path) {
   KIVUnicodeString folder, name, extension;

@@ -16,7 +16,8 @@ class KIVPSPlixorServices {
   /// Whether a change of the product belongs in the data-management log.
   static unsigned char IsValidProdPDMLog(KIVIProduct_var product);
 
-  /// Has the bag's shapes shown at the end of the open, where a setting keeps default shapes off.
+  /// Makes the end of the open show the shapes of the bag, where a setting keeps default shapes
+  /// off.
   static void ShapeActivationforYBT(KIVIProductRep_var bag);
 
   static void SetFlagForMultiRep(unsigned char on);

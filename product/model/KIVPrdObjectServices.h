@@ -7,8 +7,8 @@ KIV_DECLARE(KIVISpecObject)
 /// Searches between a feature, its reference, its instances and the product that holds it.
 class KIVPrdObjectServices {
  public:
-  /// The nearest product above the object, never the object itself. With a reference; null when
-  /// there is none.
+  /// The nearest product above the object, never the object itself; null when there is none. The
+  /// caller has to release it.
   static KIVISpecObject* GetProductOfObject(KIVBaseUnknown* object);
 
   /// The last feature on the chain of references that is no start-up.

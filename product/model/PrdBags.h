@@ -16,7 +16,8 @@ KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
                                         const KIVRepMode& mode, unsigned char inContext,
                                         unsigned char create, int ownOnly);
 
-/// The bag as the interface through which its representations are read and changed.
+/// The bag that GetBagRepFeature finds, as the interface that reads and changes its
+/// representations.
 KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode& mode,
                                 unsigned char inContext, unsigned char create);
 

@@ -16,7 +16,7 @@ KIVBaseUnknown_var PrdNewStepAttrProvider();
 /// A KIVPrdGhostParmProvider (loading/), which answers KIVIParmProvider.
 KIVBaseUnknown_var PrdNewGhostParmProvider();
 
-/// A KIVPrd3DClusterProvider (loading/), which answers KIVI3DVisuProvider.
+/// A KIVPrd3DClusterProvider (view/), which answers KIVI3DVisuProvider.
 KIVBaseUnknown_var PrdNew3DClusterProvider();
 
 /// The session's KIVPrdCCPLocalDataProvider (clipboard/), which answers KIVIPrdCCPProvider.

@@ -19,7 +19,7 @@ KIVListValKIVBaseUnknown_var LeadingProducts(const KIVPathElement& path) {
   return products;
 }
 
-/// The null vector gives the x axis.
+/// The vector with length 1. For the null vector, the x axis.
 KIVMathVector Normalized(const KIVMathVector& vector) {
   const double square = vector * vector;
   if (square == 1.0) return vector;

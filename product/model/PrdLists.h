@@ -1,6 +1,6 @@
 #pragma once
 
-// Between the lists and walks that interfaces hand out with `new`, and plain values.
+// Turns the lists and walks that interfaces hand out with `new` into plain values, and back.
 
 #include <memory>
 

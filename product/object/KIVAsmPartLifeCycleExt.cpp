@@ -102,8 +102,9 @@ void WarnPointingObjects(const KIVIProduct_var& product) {
 
 }  // namespace
 
-/// Takes each product out, whether the user deletes it or its document closes. This runs for each
-/// occurrence in memory, so it asks only for extensions that exist already.
+/// Ends a product, whether the user deletes it or its document closes: removes the product's names,
+/// inputs and links, then its feature. This runs for each occurrence in memory, so it asks only for
+/// extensions that exist already.
 class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVAsmPartLifeCycleExt)
 

@@ -372,8 +372,8 @@ void NameAfterReference(const KIVIProduct_var& component) {
   }
 }
 
-/// Replaces one component. The views let go of it before. Afterwards they get its successor or,
-/// when the replacement fails, the old component again.
+/// Replaces one component. Before that, the component is disconnected from the views. Afterwards
+/// they show its successor or, when the replacement fails, the old component again.
 HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
                    KIVIProduct_var& successor) {
   const KIVIProduct_var father = old->GetFatherProduct();

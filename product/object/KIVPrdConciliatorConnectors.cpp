@@ -27,7 +27,8 @@ int CountConnectors(const KIVISpecAttrAccess_var& product) {
   return product ? product->GetListSize(kPrdKeys.ASMPRODUCT_Connectors) : 0;
 }
 
-/// One connector, with the steps from which ReconcileConnectors and its variants are built.
+/// One connector, with the steps from which RetargetInstanceConnectors,
+/// RetargetConnectorsByPosition and ReleaseOldConnectors are built.
 class Connector {
  public:
   enum Kind {

@@ -311,7 +311,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// The representation that the next open would show: the stored choice, which can be to show
   /// none, or else the default one. `bag` is the feature of the main bag.
   KIVIPrdRepresentation_var RepOnOpen(const KIVBaseUnknown_var& bag);
-  /// The parts of SetActiveRep.
+  /// The steps of SetActiveRep: the first deactivates the other representations, unless several may
+  /// be active; the second activates the wanted one.
   void LeaveOtherReps();
   HRESULT Activate(const KIVIPrdRepresentation_var& representation);
   /// Adds an undo record. Call it before and after a change of the representations or their shapes.

@@ -415,8 +415,8 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
   return result;
 }
 
-/// A representation gives up its name. Another one may have had the same name earlier, and must no
-/// longer be found by paths that contain it.
+/// Call it when a representation has given up `name`. Another one may have had that name earlier,
+/// and must no longer be found by paths that contain the name.
 void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
   KIVISpecAttrKey* const names = kPrdKeys.PRDREP_FormerNames;
   for (const KIVISpecAttrAccess_var representation : StoredReps()) {

@@ -112,7 +112,7 @@ namespace {
 /// that many products point at.
 constexpr int kShortList = 32;
 
-/// The positions of the connectors that may answer the target, ascending.
+/// The positions of the connectors that may lead to the target, ascending.
 std::vector<int> ListCandidates(KIVISpecObject* product, const KIVISpecAttrAccess_var& target) {
   std::vector<int> positions = KIVIPrdIndirectConnectors_var(product)->GetPositions();
   const KIVISpecAttrAccess_var attributes(product);

@@ -469,7 +469,7 @@ TEST_F(Representations, OnlyAChoiceForTheSessionStaysWhenOthersAreShownByDefault
   const KIVIProduct_var untouched = line.Add(line.Root(), pump);
   Must(KIVIProductRep_var(byApplication)->SetActiveRep("Shape 1"));
   Must(Show(overStored, "Shape 1", false, /*persist=*/true));
-  Must(Show(overStored, "Default"));  // which "Shape 1" may mean as well, so that stays stored
+  Must(Show(overStored, "Default"));  // may mean "Shape 1" too: the stored choice stays
   KIVIPrdRepresentation_var hidden;
   ASSERT_TRUE(KIVIProductRep_var(untouched)->GetRep("Hull", hidden, 0));
   Must(KIVIPrd3DVisuRepresentations_var(untouched)->DeactivateRepLink(hidden));

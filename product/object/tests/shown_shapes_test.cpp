@@ -81,7 +81,7 @@ class Choices {
         application.Do([&] { Below(2) ? TestAssembly::Remove(product) : Replace(product); });
         (void)line.Document()->Undo();
         Compare();
-        return Do("nothing", [] {});  // else a redo takes it away again
+        return Do("nothing", [] {});  // empties the redo stack, which would remove the product
       case 13:
         return OpenOrEndScene();
       case 14:
