@@ -12,7 +12,8 @@ KIV_TIE(KIVINameServer, KIVBasicNameServer)
 
 namespace {
 
-/// The name of a reference inside a document matters to that document alone.
+/// Whether the product has a reference that is not the root of a document. The name of such a
+/// reference matters to its own document alone.
 bool IsLocalProduct(const KIVIProduct_var& product) {
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
   return reference && !KIVPrdIsItARootProduct(reference);

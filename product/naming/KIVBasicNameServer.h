@@ -20,19 +20,22 @@ class KIVBasicNameServer : public KIVINameServer {
   KIV_CLASS(KIVBasicNameServer)
 
  public:
-  /// When another object holds the name, this object is recorded as a conflict.
+  /// Enters the object under the name. When another object holds the name, this one is recorded as
+  /// a conflict.
   virtual HRESULT AddObject(const KIVUnicodeString& name, KIVIAlias* object);
 
-  /// E_FAIL: only a hybrid server takes subsets.
+  /// Always E_FAIL: only a KIVHybridNameServer takes subsets.
   virtual HRESULT AddSubset(KIVICollectionAlias* collection);
 
-  /// Asks this server's own names alone. `flag` has no effect.
+  /// S_OK when this server itself does not have the name; asks no other server. `flag` has no
+  /// effect.
   virtual HRESULT IsFree(const KIVUnicodeString& name, unsigned char flag);
 
   /// Removes the object under its present name.
   virtual HRESULT RemoveObject(KIVIAlias* object);
 
-  /// An object in conflict for the name becomes its holder.
+  /// Removes the object under this name. An object that was in conflict for the name becomes its
+  /// holder.
   virtual HRESULT Remove(const KIVUnicodeString& name, KIVIAlias* object);
 
   /// Whether another object waits for this name.
@@ -49,7 +52,7 @@ class KIVBasicNameServer : public KIVINameServer {
   HRESULT GetObjectName(KIVIAlias* object, KIVUnicodeString& name) override;
   HRESULT SetCurrentObject(const KIVIProduct_var& product) override;
 
-  /// Holders and conflicts.
+  /// The number of holders and conflicts.
   int Size() const { return m_index.Size() + m_conflictCount; }
 
  protected:
@@ -58,8 +61,8 @@ class KIVBasicNameServer : public KIVINameServer {
     bool IsOf(const KIVIAlias* other) const { return object->IsEqual(other); }
 
     KIVPin<KIVIAlias> object;
-    unsigned serial;  ///< Gives lists the order of arrival.
-    /// The number of documents that brought the object. As many removals take it out.
+    unsigned serial;  ///< Lists are in the order in which the objects were entered.
+    /// How many documents have entered the object. It stays until each of them has removed it.
     int count = 1;
   };
 

@@ -32,8 +32,9 @@
 
 namespace {
 
-/// The text for the log when another application has added the value to one of its own extensions:
-/// the container and the type of that extension.
+/// The text that the log of data management gets for a changed value. When the value belongs to an
+/// extension that another application has added, these are the container and the type of that
+/// extension. Otherwise the text is empty.
 KIVUnicodeString LogTextFor(const KIVIExtension_var& value) {
   const KIVISpecObject_var base = value ? value->GetExtendedFeature() : nullptr;
   const KIVISpecObject_var father = base ? base->GetFather() : nullptr;
@@ -205,7 +206,8 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
     return S_OK;
   }
 
-  /// Back quotes in the attribute's name do not count.
+  /// Finds an attribute by the name that the user sees. Back quotes in the attribute's name do not
+  /// count.
   HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override {
     copy = nullptr;
     KIVListValKIVAttributeInfos attributes;
@@ -223,7 +225,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
  private:
   KIVIProduct_var Product() const { return this; }
 
-  /// The key of a reference's own parameters; older data gets the attribute first.
+  /// The key of the attribute that lists a reference's own parameters.
   KIVISpecAttrKey* GetLiteralsAttr() {
     if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_AttrForLiterals)) {
       // Adds the attribute when it is missing. When this fails, the next write fails too.
@@ -232,7 +234,8 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
     return kPrdKeys.ASMPRODUCT_AttrForLiterals;
   }
 
-  /// Instances may have a list of their own, and tree nodes show it. Both are updated.
+  /// Call it when the list of a reference's own parameters has changed. Updates the lists of its
+  /// instances, and draws their tree nodes again.
   void DeclareChangeOfLiterals() {
     PrdDeclareListChange(this, kPrdKeys.ASMPRODUCT_AttrForLiterals);
     PrdRedrawInstances(Product());

@@ -1,4 +1,4 @@
-// The user's own properties, and all properties by the names that the user sees.
+// Finds the properties that the user has added, and all properties by the names that the user sees.
 
 #include <optional>
 #include <unordered_map>

@@ -133,7 +133,7 @@ KIVHybridNameServer::Rival KIVHybridNameServer::FindRival(const KIVUnicodeString
 void KIVHybridNameServer::Close() {
   m_isClosed = true;
   // The documents that this one includes may stay open. But the documents above no longer include
-  // them through this one, so they remove its names.
+  // them through this one, so the names of this server are removed from theirs.
   for (const KIVBasicNameServer_var superSet : SuperSets()) {
     if (!superSet) continue;
     KIVListPtrKIVIAlias objects;
@@ -154,8 +154,8 @@ HRESULT KIVHybridNameServer::AddObject(const KIVUnicodeString& name, KIVIAlias* 
   } else if (!FindClaim(name, object)) {
     (void)Join(name, object);
   } else {
-    // The product may have been entered before it became the root of its document. The documents
-    // above do not know it then.
+    // The product may have been entered before it became the root of its document. The servers of
+    // the documents above do not have it then.
     for (const KIVBasicNameServer_var superSet : SuperSets()) {
       if (superSet) (void)superSet->AddObject(name, object);
     }
@@ -183,8 +183,8 @@ HRESULT KIVHybridNameServer::AddSubset(KIVICollectionAlias* collection) {
   }
 
   if (!AnswersTo(server)) return AppendList(objects, 1);
-  // The documents include each other. Names that were entered without a link could never be
-  // removed.
+  // The documents include each other. Takes back the link between the two servers, and enters no
+  // names: without the link, they could never be removed.
   subset->BreakRing(this);
   return S_OK;
 }

@@ -16,10 +16,11 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   KIV_CLASS(KIVHybridNameServer)
 
  public:
-  /// Free here and in every super set.
+  /// S_OK when the name is free in this server and in every super set.
   HRESULT IsFree(const KIVUnicodeString& name) override;
 
-  /// E_UNEXPECTED when the server is one already.
+  /// Adds the server of a document that includes this one. E_UNEXPECTED when it is a super set
+  /// already.
   HRESULT AddSuperSet(KIVINameServer* server);
 
   /// Call it on the server of the included document, with the server of the including one.
@@ -62,16 +63,17 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   HRESULT AddObject(const KIVUnicodeString& name, KIVIAlias* object) override;
   HRESULT AddSubset(KIVICollectionAlias* collection) override;
   HRESULT Remove(const KIVUnicodeString& name, KIVIAlias* object) override;
-  /// With the cache on, the parts that are only shown have their numbers too.
+  /// Asks this server alone. With the cache on, the part numbers of parts that are only shown count
+  /// as taken too.
   HRESULT IsFree(const KIVUnicodeString& name, unsigned char flag) override;
 
  private:
-  /// AppendList for one object. Also fails for a conflict in a super set.
+  /// Does what AppendList does, for one object. Also fails for a conflict in a super set.
   HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
   /// The servers of all documents that include this one, directly or through others; each once.
   std::vector<KIVINameServer_var> AllSuperSets();
   void BreakRing(KIVINameServer* superSet);
-  /// A copy, for the calls on them may change the list.
+  /// A copy of m_superSets, since calls to the super sets may change that list.
   KIVListVal<KIVINameServer_var> SuperSets();
 
   KIVListVal<KIVINameServer_var> m_superSets;

@@ -33,7 +33,7 @@ class KIVNameConflictError : public KIVPrdMultiError {
   /// Borrowed.
   KIVIAlias* GetImportedProduct();
 
-  /// With a reference.
+  /// The caller releases it.
   KIVIAlias* GetExistingProduct();
 
   /// Borrowed.

@@ -71,7 +71,8 @@ KIVICkeType_var DeclareSourceType() {
   return type;
 }
 
-/// Answers "Product", which is the super type of the other two.
+/// Declares the types "Product", "Part" and "Assembly". Answers "Product", the super type of the
+/// other two.
 KIVICkeType_var DeclareProductTypes(const KIVICkeType_var& sourceType) {
   const KIVUnicodeString& package = Library::PrdPackageName;
   const std::unique_ptr<KIVListValKIVAttributeInfos> attributes(

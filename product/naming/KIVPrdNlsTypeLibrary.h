@@ -28,7 +28,7 @@ class KIVPrdNlsTypeLibrary : public KIVIAddTypeLibrary {
   static KIVListValKIVAttributeInfos* GiveProductStaticAttributes(
       const KIVICkeType_var& sourceType);
 
-  /// With a reference; null until the library is loaded.
+  /// The knowledge type "Product", which the caller releases. Null until the library is loaded.
   static KIVIType* GiveProductType();
 
   /// Enters everything in the type dictionary. The first product document of a session calls it.

@@ -16,7 +16,7 @@ class KIVPrdParmServices {
   static HRESULT GetNomenclatureAsLiteral(KIVIProduct* product, KIVICkeParm_var& literal);
   static HRESULT GetDescriptionRefAsLiteral(KIVIProduct* product, KIVICkeParm_var& literal);
 
-  /// E_FAIL for a product without a father.
+  /// Answers the parameter of the instance name. E_FAIL for a product without a father.
   static HRESULT GetInstanceNameAsLiteral(KIVIProduct* product, KIVICkeParm_var& literal);
 };
 

@@ -38,7 +38,8 @@ KIVISpecObject_var ValueOf(const KIVISpecAttrAccess_var& numbering, const KIVUni
   return numbering ? numbering->GetSpecObject(numbering->GetAttrKey(name)) : nullptr;
 }
 
-/// Found from the reference, so the cost does not grow with the number of products.
+/// The "NUMBERING" feature of a reference. It is found from the reference, so the cost does not
+/// grow with the number of products.
 KIVISpecObject_var NumberingOf(const KIVISpecAttrAccess_var& reference,
                                const KIVIContainer_var& container) {
   const KIVISpecAttrAccess_var type = container ? NumberingType().RetrieveSU() : nullptr;
@@ -182,7 +183,8 @@ class Numberer {
     }
   }
 
-  /// -1 for letters and 0 for integers when the text is no label of this mode.
+  /// The number for which a label stands. When the text is no label of this mode, -1 for letters
+  /// and 0 for integers.
   int IndexOf(const KIVUnicodeString& label) const {
     int number = 0;
     label.ConvertToNum(&number);
@@ -257,7 +259,8 @@ class KIVProductNumbering final : public KIVIProductNumbering {
 
  public:
   HRESULT NumberProducts(int integerMode, int keepExisting) override {
-    // A local reference has no father either, but the numbers are those of the whole document.
+    // Numbers belong to the root product of a document. A local reference, which has no father
+    // either, has none.
     const KIVIProduct_var root(this);
     KIVDocument* const document = PrdDocumentOf(root);
     if (!document || !KIVPrdIsItARootProduct(root)) return E_FAIL;

@@ -25,7 +25,7 @@ KIVICkeParm_var FindUserProperty(const KIVIPrdProperties_var& product,
 
 }  // namespace
 
-/// The text properties, as copies.
+/// Reads the text properties. Each value is a copy of the text.
 class KIVPrdStepAttrAccess final : public KIVIAttributeAccess {
   KIV_CLASS(KIVPrdStepAttrAccess)
 
@@ -53,7 +53,7 @@ class KIVPrdStepAttrAccess final : public KIVIAttributeAccess {
   }
 };
 
-/// The source, as the text that the user sees.
+/// Reads whether a product was made or bought, as the text that the user sees.
 class KIVPrdAttrSrcAccess final : public KIVIAttributeAccess {
   KIV_CLASS(KIVPrdAttrSrcAccess)
 
@@ -71,7 +71,8 @@ class KIVPrdAttrSrcAccess final : public KIVIAttributeAccess {
   }
 };
 
-/// The user's own properties: the stored parameters themselves.
+/// Reads and writes the properties that the user has added. Each value is the stored parameter
+/// itself.
 class KIVPrdUserPropAccess final : public KIVIAttributeAccess {
   KIV_CLASS(KIVPrdUserPropAccess)
 

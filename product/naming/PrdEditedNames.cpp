@@ -139,14 +139,16 @@ void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, voi
   }
 }
 
-// The user's formats for the tree may show any property.
+// The user's formats for node texts may show any property. So each change of a property draws the
+// tree nodes of the product again.
 
 void OnPropertyEdited(const char*, void*, KIVNotification* notification, void*, int) {
   const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
   if (edit.EffectiveChange()) PrdRedrawInstances(KIVCke::GetFather(edit.GetInterfaceObject()));
 }
 
-/// Hears all stored parameters.
+/// Called for a change of any stored parameter. Only those count that the user has added to a
+/// product as properties.
 void OnParameterEdited(const char*, void*, KIVNotification* notification, void*, int) {
   const auto& edit = dynamic_cast<const KIVParmNotification&>(*notification);
   const KIVISpecObject_var set = KIVCke::GetFather(edit.GetInterfaceObject());

@@ -109,7 +109,7 @@ KIVUnicodeString TextOf(const Renames& renames) {
   for (const auto& [former, present] : renames) steps[StepOf(former)] = StepOf(present);
   KIVUnicodeString text;
   for (const auto& [former, present] : steps) {
-    // A name from an older file may hold the separator; no path leads there.
+    // A name from an older file may contain the separator "!". Paths cannot contain such a name.
     const bool canBeInPaths = (former + present).View().find(u'!') == std::u16string_view::npos;
     if (canBeInPaths && former != present) text += former + "!" + present + "!";
   }
@@ -134,7 +134,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     if (isFirst) latest.saved = Spell(before);
     if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
     latest.order = ++m_renames;
-    // Spell reads this, to find out whether the object itself had the name before.
+    // Spell reads `latest.spelled`, to find out whether the object itself had the name before.
     latest.spelled = Spelled(name, 1);
     latest.spelled = Spell(name);
     return latest.saved.IsEmpty();
@@ -190,8 +190,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     int order = 0;  ///< The number of its last rename.
   };
 
-  /// Follows all renames since the last save. The object may have been cut and pasted, and the
-  /// pasted one renamed again.
+  /// Paths wrote an object as `spelled` at the last save. Answers how they write it today. The
+  /// object may have been cut and pasted since, and the pasted one renamed again.
   KIVUnicodeString FollowSinceSave(KIVUnicodeString spelled) const {
     int order = 0;
     for (auto had = m_renamed.find(spelled); had != m_renamed.end();
@@ -260,7 +260,7 @@ class NamesBelow {
     }
   }
 
-  /// Whether anything there ever had another name.
+  /// Whether a component or publication below the product ever had another name.
   explicit operator bool() const { return m_place || m_reference; }
 
   KIVUnicodeString Follow(KIVUnicodeString spelled) const {
@@ -285,8 +285,8 @@ class NamesBelow {
   }
 
  private:
-  /// The names at a component that was replaced, with those of the component that stood there
-  /// before.
+  /// Set when the product has replaced another component: the renames that PrdKeepNamesAtPlace has
+  /// stored there.
   KIVIPrdFormerNames_var m_place;
   KIVIPrdFormerNames_var m_reference;
 };

@@ -22,12 +22,14 @@ void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBa
 /// component was renamed after it.
 KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component);
 
-/// Call it before the document is saved. Other documents can only know the names that are in files.
+/// Stores the renames since the last save in the references of the document, so that paths in
+/// closed documents still find the renamed objects. Call it before the document is saved.
 void PrdStoreFormerNames(const KIVDocument* document);
 
-/// Call it before another reference takes the place of a component. Paths through the component
-/// lead on through the successor, which is the component itself when it stays. Names that were
-/// replaced earlier are followed too. Undoable.
+/// Call it before `component` is replaced by an instance of `reference`. Stores in `successor`, the
+/// new instance, which name below it replaces which name below the old one, so that paths through
+/// the component still find their objects. When the component stays and only its reference changes,
+/// it is its own `successor`. Undoable.
 void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,
                          const KIVISpecObject_var& successor);
 
@@ -35,13 +37,13 @@ void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var
 KIVUnicodeString PrdPresentName(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name);
 
-/// The opposite: how a path has to write the object that has this name today. This is the same
-/// name, unless another object had it before.
+/// How a path has to write the object that has this name today: by the same name, unless another
+/// object had that name before.
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& product, PrdNamed kind,
                                 const KIVUnicodeString& name);
 KIVUnicodeString PrdNameInPaths(const KIVIProduct_var& component);
 
-/// A program has put this name into a path, and means the object that has it today. Answers how the
-/// path has to write that. A name that no object has stays the same.
+/// For a name that a program has put into a path, meaning the object that has it today: how the
+/// path has to write that object. A name that no object has stays the same.
 KIVUnicodeString PrdNameMeantToday(const KIVIProduct_var& product, PrdNamed kind,
                                    const KIVUnicodeString& name);

@@ -1,4 +1,5 @@
-// The part numbers that leave with a component, and the switch of the check at insertion.
+// Removes the part numbers of a removed component from the name server, and switches the check of
+// part numbers at insertion.
 
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVISpecObject.h"

@@ -19,5 +19,5 @@ KIVINameServer_var PrdPartNumberServerOf(const KIVIProduct_var& product);
 /// The document whose part numbers the server has; null when there is none.
 KIVDocument* PrdDocumentWithPartNumbers(const KIVINameServer_var& server);
 
-/// Empty for a free name.
+/// The object that has the name; empty for a free name.
 KIVIAlias_var PrdHolderOf(const KIVINameServer_var& server, const KIVUnicodeString& name);

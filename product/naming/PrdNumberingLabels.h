@@ -9,7 +9,7 @@ KIV_DECLARE(KIVICkeParm)
 /// S_OK for a capital letter that stands once or several times; otherwise E_FAIL.
 HRESULT CheckThatLabelIsAuthorized(const KIVUnicodeString& label);
 
-/// 0 for "A", 26 for "AA"; -1 for a text that is no label.
+/// The position of a label in this order: 0 for "A", 26 for "AA"; -1 for a text that is no label.
 int ComputeIndexFromLabel(const KIVUnicodeString& label);
 
 void ComputeLabelFromIndex(int index, KIVUnicodeString& label);

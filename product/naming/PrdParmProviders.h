@@ -8,7 +8,7 @@ class KIVPrdMultiRepParmProvider final : public KIVIParmProvider {
   KIV_CLASS(KIVPrdMultiRepParmProvider)
 
  public:
-  /// E_POINTER for a null list or object.
+  /// Appends the shapes to the list. E_POINTER for a null list or object.
   HRESULT GetDirectChildren(const char* interfaceName, KIVListValKIVBaseUnknown_var* list,
                             KIVBaseUnknown* object) override;
 };
@@ -18,7 +18,7 @@ class KIVPrdStepAttrProvider final : public KIVIParmProvider {
   KIV_CLASS(KIVPrdStepAttrProvider)
 
  public:
-  /// E_POINTER for a null list.
+  /// Appends the parameters to the list. E_POINTER for a null list.
   HRESULT GetDirectChildren(const char* interfaceName, KIVListValKIVBaseUnknown_var* list,
                             KIVBaseUnknown* object) override;
 };

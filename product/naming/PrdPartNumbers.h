@@ -21,7 +21,8 @@ class KIVPrdServicesOptimized {
 /// The default name of a new product or part, without a number.
 KIVUnicodeString KIVPrdCreatePieceName(KIVAsmPieceType type, unsigned char unused);
 
-/// 1 when the path was split. With `check`, 0 unless it names an existing file.
+/// Splits a path into the directory, the name of the file and its extension. Returns 1. With
+/// `check`, returns 0 and splits nothing when there is no such file.
 int KIVPrdFileSplit(const KIVUnicodeString& path, int check, KIVUnicodeString& directory,
                     KIVUnicodeString& name, KIVUnicodeString& extension);
 
@@ -37,18 +38,18 @@ KIVUnicodeString PrdWithoutForbiddenSymbols(KIVUnicodeString name);
 /// Adds a property editor to those that products offer, unless it is there already.
 void AddEditorProperties(const KIVString& editorName);
 
-/// Whether uniqueness is enforced.
+/// Whether part numbers have to be unique.
 unsigned char PrdPartNumberCheck();
 
-/// 1 when `product` may take the part number and it is free in the document of `root`. Either may
-/// be empty.
+/// 1 when `product` may take the part number and it is free in the document of `root`. Either
+/// product may be empty.
 unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
                                       const KIVUnicodeString& candidate,
                                       const KIVIProduct_var& root);
 
-/// `user` will use a new document. Whether a file of this name already lies in the folder where the
-/// new document will be saved. That is the folder of `user` or, while `user` has no file, of the
-/// documents that use it. A closed assembly may need the file.
+/// Whether a file of this name, which a closed assembly may need, lies in the folder where a new
+/// document for a component of `user` will be saved. That is the folder of `user` or, while `user`
+/// has no file, of the documents that use it.
 bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName);
 
 /// Gives a new reference this part number. When another reference in its document or in an assembly
@@ -71,6 +72,7 @@ HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
 void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* product,
                                  const KIVUnicodeString& otherFile);
 
-/// The container's own reference of that part number, with a reference; or null.
+/// The reference product with that part number in the container itself, or null. The caller
+/// releases it.
 KIVIProduct* PrdGetRefProductByNameInContainer(KIVIContainer* container,
                                                const KIVUnicodeString& partNumber);

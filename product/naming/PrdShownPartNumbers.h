@@ -16,7 +16,7 @@ struct PrdShownPart {
   KIVUnicodeString path, partNumber;
 };
 
-/// The shown parts that are components of the assembly itself.
+/// The components of the assembly itself that are parts shown while closed.
 std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly);
 
 /// The path of a shown part that has the number, in the document of the server or in a document
