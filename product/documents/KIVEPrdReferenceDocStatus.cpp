@@ -79,8 +79,7 @@ KIVListValKIVBaseUnknown_var InstancesOf(const KIVISpecObject_var& reference) {
   return TakeAll(KIVSpecListInstances(reference));
 }
 
-/// The components in the reference's own document that are made from it. The clipboard can hold
-/// others.
+/// The instances of the reference in its own document, without those that the clipboard holds.
 std::vector<KIVIProduct_var> ComponentsMadeFrom(const KIVIProduct_var& reference) {
   std::vector<KIVIProduct_var> components;
   for (const KIVIProduct_var instance : InstancesOf(reference)) {
@@ -211,10 +210,9 @@ bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
   return std::ranges::any_of(users, [&](const auto& user) { return !moved.IsAssociatedTo(user); });
 }
 
-/// A reference has been copied into a new document; `moved` pairs its features with their copies.
-/// Objects that pointed at such a feature now point at the copy, for instance a connector at a
-/// face. When a product that stays shows a moved shape too, only the objects that belong to an
-/// instance of the moved reference point at the copy.
+/// Makes objects that point at moved features point at the copies, for instance connectors at
+/// faces, and the numbers of products in the bill. A shape can also be shown by products that stay.
+/// Then only the objects that belong to moved products are changed.
 void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i);
@@ -224,9 +222,8 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
     const bool isShared = !isOwned && IsSharedWithOthers(top, moved);
     const auto follows = [&](const KIVISpecObject_var& user) {
       if (moved.IsAssociatedTo(user)) return false;
-      // In the container of the reference, ReplaceAll has led the objects that are joined to its
-      // components to the new ones. That leaves the relations, which can use an attribute of the
-      // reference itself.
+      // The components made from the reference are replaced later, with all that is joined to them.
+      // But relations are changed here: they can use an attribute of the product itself.
       if (isOwned) {
         return user->GetFeatContainer() != source->GetFeatContainer() ||
                user->Answers<KIVICkeRelation>();

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Reads in pieces, for these files can be huge.
+/// Whether the file contains the word "KIVAssembly". Reads it in pieces, since it can be huge.
 bool IsMarkedAsAssembly(const KIVUnicodeString& path) {
   constexpr std::string_view kMark = "KIVAssembly";
   std::error_code unreachable;
@@ -26,7 +26,8 @@ bool IsMarkedAsAssembly(const KIVUnicodeString& path) {
 
 }  // namespace
 
-/// Leaves VRML files that describe an assembly to other extractors.
+/// The extractor of shape files. It leaves VRML files that describe an assembly to other
+/// extractors.
 class KIVEPrdShapeFileSelection final : public KIVPrdCommonFileSelection {
   KIV_CLASS(KIVEPrdShapeFileSelection)
 

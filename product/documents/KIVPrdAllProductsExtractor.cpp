@@ -113,7 +113,8 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
     return TakeList(files);
   }
 
-  /// The extractor that takes the last file sets both pointers to null.
+  /// Offers the files to one extractor after the other. The one that takes the last file sets both
+  /// pointers to null.
   void Offer(Texts*& paths, Texts*& extensions, Reading reading) {
     for (int i = 1; i <= paths->Size() && i <= extensions->Size(); ++i) {
       (*extensions)[i] = reading((*paths)[i], (*extensions)[i]);

@@ -11,7 +11,7 @@ class KIVPrdCompoAdditionError : public virtual KIVBaseUnknown {
  public:
   KIVPrdCompoAdditionError(const KIVBaseUnknown_var& object, KIVError* error);
 
-  /// With a reference; null when there is none.
+  /// The caller releases the error. Null when there is none.
   void GetError(KIVError*& error);
 
   void GetObject(KIVBaseUnknown_var& object);

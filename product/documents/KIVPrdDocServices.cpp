@@ -24,7 +24,7 @@
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 
-/// Adds and removes the link from a product's document to that of a shape.
+/// Undo record for the link from a product's document to the document of a shape.
 class KIVShapeLinksModif final : public KIVPrdSmallRecord {
   KIV_CLASS(KIVShapeLinksModif)
 
@@ -64,7 +64,8 @@ void RecordLink(KIVDocument* pointing, KIVDocument* pointed, bool added) {
   PrdRecordForUndo<Record>(root, pointing, pointed, added);
 }
 
-/// Frees the part numbers of `pointed` in `pointing`. False when they were not joined.
+/// Removes the part numbers of `pointed` from the name server of `pointing`. False when the name
+/// servers of the two were not linked.
 bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
   const KIV_var<KIVHybridNameServer> included = PrdNameServerOf(RootContainerOf(pointed));
   KIVListPtrKIVIAlias names;

@@ -17,14 +17,15 @@ class KIVPrdDocServices {
   static HRESULT RemoveProductLink(KIVDocument* pointing, KIVDocument* pointed,
                                    unsigned char recordUndo);
 
-  /// Does the same for a document that is used as a shape.
+  /// Does what AddProductLink does, when `pointing` uses the document `pointed` as a shape.
   static HRESULT AddSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,
                                   unsigned char recordUndo);
   static HRESULT RemoveSaveShapeLink(KIVDocument* pointing, KIVDocument* pointed,
                                      unsigned char recordUndo);
 
-  /// Adds or removes the link, as the structure shows it, without an undo record. S_FALSE when
-  /// `pointed` has no root product; a failure when their part numbers clash.
+  /// Adds the product link when `pointing` uses the root product of `pointed`, and removes it when
+  /// not. Makes no undo record. S_FALSE when `pointed` has no root product; a failure when their
+  /// part numbers clash.
   static HRESULT ProductLinkVerify(KIVDocument* pointing, KIVDocument* pointed);
 
   /// S_OK when `pointing` holds an instance of the root of `pointed`.
@@ -34,8 +35,8 @@ class KIVPrdDocServices {
   /// there are any.
   static HRESULT CheckAndReportPartNumberConflicts(KIVDocument* document);
 
-  /// Where undo across editors is switched off: parts the undo of the two documents and leaves a
-  /// warning pending.
+  /// Where undo across editors is switched off, separates the undo of the two documents and leaves
+  /// a warning pending.
   static HRESULT HandleUndoLink(KIVDocument* pointing, KIVDocument* pointed);
 
   /// Whether "PS_DisableMultiEditorUndo" is set; read once.
@@ -43,13 +44,15 @@ class KIVPrdDocServices {
 
   // Checks (PrdInsertionRules.cpp). A refusal is a failure, mostly with a pending error.
 
-  /// `sameDocument` is 1 when a component is being loaded, 0 when the user adds or pastes one.
+  /// Whether the product may become a component of the father. `sameDocument` is 1 when a component
+  /// is being loaded, 0 when the user adds or pastes one.
   static HRESULT IsInsertPossible(KIVIProduct* father, KIVIProduct* product,
                                   unsigned char sameDocument);
   static HRESULT IsInsertPossible(KIVDocument* receiving, KIVDocument* inserted,
                                   unsigned char sameDocument, KIVIProduct* father);
 
-  /// The form for callers that settle part-number conflicts themselves.
+  /// Does what IsInsertPossible does, but compares no part numbers. For callers that settle
+  /// conflicts of part numbers themselves.
   static HRESULT IsInsertPossibleForNewPNConflictPanel(KIVIProduct* father, KIVIProduct* product,
                                                        unsigned char sameDocument);
   static HRESULT IsInsertPossibleForNewPNConflictPanel(KIVDocument* receiving,

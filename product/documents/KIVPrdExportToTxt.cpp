@@ -39,7 +39,7 @@ class KIVPrdExportToTxt final : public KIVPrdExportBase {
   HRESULT ExportData(KIVDocument* document, KIVUnicodeString path) override {
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);
     if (!root) return E_FAIL;
-    const PrdPassingParts parts({root});  // which store their part numbers
+    const PrdPassingParts parts({root});  // loads the parts, which store their part numbers
     const KIVUnicodeString header = "txt format Save for document " + document->StorageName();
     KIVListValKIVUnicodeString lines{header, PrdResized("", header.GetLengthInChar(), '-'), "", "",
                                      "RootProduct : " + root->GetPartNumber()};

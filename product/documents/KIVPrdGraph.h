@@ -38,7 +38,7 @@ class KIVPrdProductNode : public KIVPrdNode {
 
   void SetProduct(KIVIProduct* product);
 
-  /// With a reference; null until the product is known.
+  /// The caller releases it. Null until the product is known.
   KIVIProduct* GetProduct();
 
   /// The product of this node, as a handle.
@@ -48,13 +48,14 @@ class KIVPrdProductNode : public KIVPrdNode {
   KIVIProduct_var m_product;
 };
 
-/// A reference product.
+/// A node that stands for a reference product.
 class KIVPrdReferenceNode : public KIVPrdProductNode {
  public:
   KIVPrdReferenceNode(const KIVString& id, unsigned char buildToDo, unsigned char loadRef)
       : KIVPrdProductNode(id), m_buildToDo(buildToDo), m_loadRef(loadRef) {}
 
-  /// The n-th description of a document, counted from 1. With a reference; null when there is none.
+  /// The n-th description of a document, counted from 1; null when there is none. The caller
+  /// releases it.
   KIVBaseUnknown* GetDocDesc(int index);
   int GetDocDescCount() { return m_descriptions.Size(); }
 
@@ -99,7 +100,8 @@ class KIVPrdInstanceNode : public KIVPrdProductNode {
   void SetPosition(const KIVMathTransformation& position) { m_position = position; }
   const KIVMathTransformation& GetPosition() { return m_position; }
 
-  /// Notes a path to which the instance belongs. What lies on a path from the root is shown.
+  /// Adds the number of a path. The instances with this number form a path down from the root, and
+  /// the products on it are shown.
   void AddPathIndex(int index) { m_path.Append(index); }
   const KIVRawCollint& GetPath() { return m_path; }
 
@@ -126,7 +128,7 @@ class KIVPrdPCONode : public KIVPrdNode {
   KIVPrdPCONode* GetFatherNode() { return m_father; }
   void SetPCO(KIVIBasicPCO* pco);
 
-  /// With a reference.
+  /// The configuration object, which the caller releases.
   KIVIBasicPCO* GetPCO();
 
  private:
@@ -141,8 +143,9 @@ class KIVPrdPCONode : public KIVPrdNode {
 /// the other nodes, then call Init and Open with one container and one mode.
 class KIVPrdGraph {
  public:
-  /// Modes. kMerge adds to the products that the document has, and the decoder identifies these.
-  /// Any other mode builds everything anew.
+  /// Modes. With kMerge, the build keeps the products that the document has and adds the missing
+  /// ones. The decoder tells the identifiers of the existing products. Any other mode builds
+  /// everything anew.
   static constexpr int kMerge = 0;
   static constexpr int kBuildAndRefresh = 1;
 
@@ -182,7 +185,7 @@ class KIVPrdGraph {
   void SetPathCount(int count) { m_pathCount = count; }
   int GetPathCount() { return m_pathCount; }
 
-  /// Orders the references and makes the decoder, which comes with a reference. E_FAIL when a
+  /// Orders the reference nodes and makes the decoder, which the caller releases. E_FAIL when a
   /// reference contains itself, at any depth.
   HRESULT Init(KIVIContainer* container, int mode, KIVIPrdGraphDecode*& decoder);
 
@@ -203,7 +206,8 @@ class KIVPrdGraph {
   Table<KIVPrdPCONode> m_pcos;
   /// Each node after the nodes below it; the root last.
   std::vector<KIVPrdReferenceNode*> m_order;
-  std::unordered_map<KIVString, KIVIProduct_var> m_existing;  ///< Of a merge, by identifier.
+  /// The products that a merge has found in the document, by identifier.
+  std::unordered_map<KIVString, KIVIProduct_var> m_existing;
   KIVBaseUnknown_var m_decoder;
   int m_pathCount = 0;
 };

@@ -102,7 +102,8 @@ class Build {
  private:
   void TidyUp() {
     m_aside.GiveBack();
-    // Nobody uses these references. They are deleted, since their part numbers would stay taken.
+    // Deletes the references of this build that got no instance. Otherwise their part numbers would
+    // stay taken.
     for (; !m_made.empty(); m_made.pop_back()) {
       KIVPrdRealPrivateServices::DeleteLocalRef(m_made.back(), /*force=*/0);
     }
@@ -215,7 +216,8 @@ class Build {
            (described.LoadRef() && described.BuildToDo());
   }
 
-  /// The graph has no ring, but the products that the decoder loads may contain the father.
+  /// Whether the father may get an instance of the reference. The graph has no ring, but the
+  /// products that the decoder loads may contain the father.
   bool Fits(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
     if (m_fitting.contains(reference)) return true;
     if (!reference || !reference->GetReferenceProduct()) return false;
@@ -285,7 +287,8 @@ class Build {
     return nullptr;
   }
 
-  /// Whether a product document is described, while the existing product is the root of none.
+  /// Whether the graph describes a product document for the node, while the existing product of the
+  /// node is the root of no document.
   bool LacksOwnDocument(KIVPrdReferenceNode& node) const {
     const KIVIProduct_var product = Existing(node);
     if (!product || PrdGiveDocRootProduct(PrdDocumentOf(product)) == product) return false;

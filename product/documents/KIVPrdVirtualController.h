@@ -19,7 +19,7 @@ class KIVPrdVirtualController : public virtual KIVBaseUnknown {
     return nullptr;
   }
 
-  /// Called when the window lets all its controllers go; the default does nothing.
+  /// Called before the window releases all its controllers; the default does nothing.
   virtual void BeforeRelease() {}
 
  protected:

@@ -47,7 +47,8 @@ HRESULT Explain(HRESULT result, KIVPrdSafeSaveDiagnostic rule,
   return result;
 }
 
-/// Test C refuses only where a lifecycle host stores the reference of `father`.
+/// Runs test C of the checker. A refusal counts only where a lifecycle host stores the reference of
+/// `father`.
 HRESULT RunTestCBelow(Checker* checker, KIVIProduct* product, const KIVIProduct_var& father) {
   if (const HRESULT result = Run(checker, &Checker::TestC, product); result != S_FALSE) {
     return result;

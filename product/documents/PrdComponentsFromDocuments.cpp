@@ -115,7 +115,8 @@ KIVDocument* DocumentAtHand(KIVIDocId* id, KIVIDocEnvironment* environment,
   return document;
 }
 
-/// A product whose part number is in conflict counts as extracted.
+/// Has the extractor make the products of one file. A product whose part number is in conflict
+/// counts as extracted.
 HRESULT ExtractFile(KIVIProductFileSelection* extractor, const KIVUnicodeString& path,
                     const KIVUnicodeString& fileType, KIVIContainer* container, KIVIProduct* father,
                     KIVListValKIVBaseUnknown_var& products) {
@@ -135,7 +136,8 @@ HRESULT ExtractFile(KIVIProductFileSelection* extractor, const KIVUnicodeString&
   return S_OK;
 }
 
-/// The file of a document and the switches, for the time of one extraction.
+/// While it exists, the file of a document is at hand, and switches tell its extractor to show no
+/// panel.
 class Extraction {
  public:
   Extraction(KIVIDocId* id, KIVIDocEnvironment* environment, KIVIProductFileSelection* extractor)

@@ -108,7 +108,8 @@ class ReferencesAbove {
 
 }  // namespace
 
-// Each reference is searched once, however often it is used, and no instance is expanded.
+// 1 when `top` is made from one of the references or contains an instance of one. Each reference is
+// searched once, however often it is used.
 unsigned char KIVPrdRealPrivateServices::CyclicityBetweenProducts(
     KIVListValKIVBaseUnknown_var* references, const KIVIProduct_var& top) {
   if (!references || !top) return 0;

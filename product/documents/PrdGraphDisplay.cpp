@@ -76,7 +76,7 @@ void ShowAnew(const Products& fathers) {
   }
 }
 
-/// Shows the undo and the redo of a build, once all of it is back.
+/// Undo record that updates the views after the undo or redo of a build.
 class BuildRecord final : public KIVPrdModification {
  public:
   BuildRecord(KIVIProduct* root, std::vector<KIVIProduct_var> filled)

@@ -30,16 +30,16 @@ class PrdGraphDisplay {
     if (m_hiddenBefore.contains(old)) m_hiddenBefore.insert(instance);
   }
 
-  /// The components of this reference have changed.
+  /// Call it when the components of this reference have changed.
   void NoteFilled(const KIVIProduct_var& father) { m_filled.push_back(father); }
 
-  /// Has an undo or redo of the build shown as well.
+  /// Makes an undo record, which updates the views after an undo or redo of the build.
   void RecordForUndo();
 
-  /// The instance waits for the next PreProcess of any graph.
+  /// Lists the instance for the next call of PreProcess, by whichever graph.
   static void NoteLoadedInstance(const KIVIProduct_var& instance);
 
-  /// Makes all visualization files that these instances need and that are missing, in one call.
+  /// Makes the missing visualization files of the instances that NoteLoadedInstance has listed.
   static void PreProcess();
 
   /// Shows the products that were shown before and those that the graph wants shown. Hides all

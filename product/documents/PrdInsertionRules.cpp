@@ -75,7 +75,9 @@ bool RulesAllow(KIVIProduct* father, KIVIProduct* product, bool& isAsking) {
   return verdict->Value()->AsInteger() != 0;
 }
 
-/// A collection holds each reference once. `kindOf` tells whether the father is one.
+/// Whether the father is a collection that has an instance of the reference already: a collection
+/// holds each reference once. `kindOf` is the father or its reference, and tells whether it is a
+/// collection.
 bool IsInCollection(const KIVIProduct_var& reference, KIVIProduct* father, KIVIProduct* kindOf) {
   const bool isCollection = std::string_view(father->GetImpl()->IsA()) == "KIV3DDCOL" ||
                             (kindOf && kindOf->Answers<KIVI3DDBackground>());

@@ -7,26 +7,28 @@
 
 KIV_DECLARE(KIVError)
 
-/// A part is a leaf of the structure, and a reference that is not loaded cannot be changed.
+/// Whether the product can get components. A part cannot, nor can a product whose reference is not
+/// loaded.
 bool PrdTakesComponents(const KIVIProduct_var& father);
 
-/// After such a "no": a failure, with the reason pending.
+/// Call it when PrdTakesComponents has answered false. Returns a failure, with the reason pending.
 HRESULT PrdRefuseComponents(const KIVIProduct_var& father);
 
 /// The rules that hold for every operation of the model. Throws when the component would lie in a
 /// document where it may not lie (PrdPlacement.h), and when the reference contains the father.
 void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_var& father);
 
-/// Does the same as IsInsertPossible, for a root whose document will be duplicated. The duplicate
-/// is a new reference, but uses the same documents as the original.
+/// Does what KIVPrdDocServices::IsInsertPossible does, for a root whose document will be
+/// duplicated. The duplicate is a new reference, but uses the same documents as the original.
 HRESULT PrdIsInsertPossibleAsDuplicate(const KIVIProduct_var& father, const KIVIProduct_var& root);
 
 // Why a paste may not stay below the target, as the error to show; empty when it may.
 
-/// An instance of a reference that stays shared. `target` may show a father of another document.
+/// For an instance of a reference that the copied product uses too. `target` may be an instance
+/// whose reference lies in another document.
 KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct_var& reference);
 
-/// An instance of a reference that the paste has made. `isMove`: in place of one that was cut. It
-/// may keep its part number although an assembly above has the same.
+/// For an instance of a reference that the paste has made. With `isMove`, it takes the place of a
+/// reference that was cut, and may keep its part number although an assembly above has the same.
 KIVError_var PrdObjectionToNewReference(const KIVIProduct_var& target,
                                         const KIVIProduct_var& reference, bool isMove);

@@ -94,7 +94,7 @@ class SessionImport {
     return SUCCEEDED(m_reader->GetType(element, type, subtype)) && type == wanted && subtype == 1;
   }
 
-  /// Goes on while `visit` answers true.
+  /// Calls `visit` with each link element and its model, as long as `visit` answers true.
   template <class Visit>
   void ForEachLink(Visit visit) const {
     for (int element = 0; (element = m_reader->GetNextElement(element)) != 0;) {

@@ -2,10 +2,10 @@
 
 class KIVDocument;
 
-/// Call it for a new document that a command makes for a component, before anything is written
-/// there.
+/// Makes an undo record for a new document that a command makes for a component. Call it before
+/// anything is written there.
 ///
-/// After an undo, no assembly uses the document. It stays in session for a redo. But a user who
-/// then saves everything must not get a file for it, nor lose the file to which it was saved
-/// before.
+/// After an undo, no assembly uses the document. It stays in session for a redo, but counts as
+/// unchanged. So a user who then saves everything gets no file for it, and does not lose the file
+/// to which it was saved before.
 void PrdRecordNewDocument(KIVDocument* document);

@@ -20,10 +20,10 @@
 
 namespace {
 
-/// With the new link, the documents may form a ring, whose part numbers cannot be joined. Only a
-/// reference in `pointed` that was kept for the clipboard can still lead back to `pointing`, since
-/// a component that does so is refused earlier. Such a reference could not be placed any more, so
-/// it is deleted.
+/// Call it before `pointing` is linked to `pointed`. With the new link, the documents may form a
+/// ring, whose part numbers cannot be joined. Only a reference in `pointed` that was kept for the
+/// clipboard can still lead back to `pointing`, since a component that does so is refused earlier.
+/// Such a reference could not be placed any more, so it is deleted.
 void OpenRing(KIVDocument* pointing, KIVDocument* pointed) {
   const KIVIProduct_var user = PrdGiveDocRootProduct(pointing);
   const KIVHybridNameServer_var including = PrdPartNumberServerOf(user);
@@ -49,7 +49,7 @@ class ClashReport final : public KIVPrdModification {
   KIVDocument* const m_document;
 };
 
-/// False when part numbers clash.
+/// Links the documents without an undo record. False when part numbers clash.
 bool Link(KIVDocument* pointing, KIVDocument* pointed) {
   const HRESULT result = KIVPrdDocServices::AddProductLink(pointing, pointed, /*recordUndo=*/0);
   KIVPrdPrivateServices::ReleaseError(result);

@@ -9,8 +9,9 @@ class KIVUnicodeString;
 /// Call it before `pointing` gets an instance of the root of `pointed`.
 void PrdLinkBeforeUse(KIVDocument* pointing, KIVDocument* pointed);
 
-/// Does the same for a document that is closed. It is linked when it is opened. An undo or a redo
-/// that finds it open also removes or adds the link.
+/// Call it before `pointing` gets an instance of the root of a closed document. The two are linked
+/// when that document is opened. An undo or redo of the command that finds it open removes or adds
+/// the link.
 void PrdLinkBeforeUse(KIVDocument* pointing, const KIVUnicodeString& path);
 
 /// Call it after `pointing` has lost a component of `pointed`.
@@ -20,6 +21,6 @@ void PrdUnlinkWhenUnused(KIVDocument* pointing, KIVDocument* pointed);
 /// clashing part numbers are reported.
 void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed);
 
-/// Does the same in an undo or a redo. Part numbers are compared only at the end: a product can
-/// come back before the one that replaced it is removed.
+/// Links a document in an undo or a redo. Part numbers are compared only at the end of it: a
+/// product can come back before the one that replaced it is removed.
 void PrdLinkInReplay(KIVDocument* pointing, KIVDocument* pointed);
