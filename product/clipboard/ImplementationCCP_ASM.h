@@ -12,20 +12,23 @@ class ImplementationCCP_ASM final : public ImplementationCCP_SPEC {
   KIVListPtrKIVFormat ListExtractFormats() override;
   KIVListPtrKIVFormat ListPasteFormats() override;
 
-  /// Also has the copy-data providers record every product at and below the selection. 0 when the
-  /// copy is not allowed in this format; throws when a reference cannot be loaded.
+  /// Lists the features that have to be copied with the selected ones, and has the copy-data
+  /// providers record every product at and below the selection. 0 when the copy is not allowed in
+  /// this format; throws when a reference cannot be loaded.
   int BoundaryExtract(PrdObjects& boundary, const PrdObjects* selection,
                       const KIVFormat* format) const override;
-  /// Throws when the products may not go below the targets. As new references it answers only the
-  /// last of the products placed.
+  /// Adds the copies to the targets, and returns them. Of products that are pasted as new
+  /// references, it returns only the last one. Throws when the products may not go below the
+  /// targets.
   PrdObjects Paste(PrdObjects& objects, PrdObjects* targets, const KIVFormat* format) override;
-  /// The copies go to the container of the target's reference, which may be another container than
-  /// this one.
+  /// Makes the copies in the container of the target's reference, which may be another container
+  /// than this one.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
              PrdObjects* targets) override;
 
-  /// A part of a connection stands for the connection.
+  /// Lists the objects that have to be removed. When a part of a connection is selected, that is
+  /// the connection.
   int BoundaryRemove(PrdObjects& boundary, const PrdObjects* selection,
                      const KIVFormat* format) const override;
   /// Deletes each object through its owner. Returns how many were deleted.
@@ -35,7 +38,7 @@ class ImplementationCCP_ASM final : public ImplementationCCP_SPEC {
   bool IsClipboard() const;
   PrdObjects ListCopyableFeatures(const PrdObjects* selection) const;
   PrdObjects PasteWithoutSupport(PrdObjects& objects, PrdObjects* targets, const KIVFormat* format);
-  /// Empty when the target cannot take components.
+  /// The container in which the copies are made. Empty when the target cannot take components.
   KIVIContainer_var ReceivingContainer() const;
   int RemoveOne(const KIVBaseUnknown_var& object, PrdObjects& all, const KIVFormat* format);
 };

@@ -38,9 +38,9 @@
 
 namespace {
 
-/// An assembly in between may have given components below the occurrence a colour or a place of
-/// their own. Has the copies made that show these components. They are copied with the occurrence,
-/// and each gets a record.
+/// An assembly between the occurrence and its reference may have given some components a colour or
+/// a place of their own. Makes the copies (KIVSpecCopies) that show these components below the
+/// occurrence. So they are copied with it, and each gets a record.
 void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
   if (KIVSpecCopies::LiesInItsReference(occurrence)) return;  // a ring has no end below
   for (auto level = occurrence->GetReference(); level; level = level->GetReference()) {
@@ -54,7 +54,7 @@ void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
   }
 }
 
-/// The active components below for which there is anything to record.
+/// The active components below the product for which there is anything to record.
 PrdObjects ListTellingBelow(const KIVISpecObject_var& product) {
   PrdObjects below, components;
   for (const KIVISpecObject_var& component :
@@ -151,8 +151,8 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
       if (related && seen.contains(related->GetReference())) add(related);
     }
     for (const KIVISpecObject_var& owned : KIVSpecCopies::ListTelling(feature)) {
-      // A copy is gathered without its reference. That is gathered with the component of which it
-      // is a copy.
+      // A copy (KIVSpecCopies) is gathered without its reference product. That one is gathered with
+      // the stored component that the copy shows.
       const KIVIProduct_var component(owned);
       if (component && !KIVSpecCopies::IsCopy(owned)) {
         addWithReference(component);
@@ -164,7 +164,7 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
   return gathered;
 }
 
-/// In a process, the bag that a tag list holds does not travel.
+/// Whether the feature is the bag that a tag list holds. In a process, it is not copied.
 bool StaysInProcess(const KIVISpecObject_var& feature) {
   const KIVISpecObject_var father = feature ? feature->GetFather() : nullptr;
   return father && feature->GetImpl()->IsAKindOf("PRDBAGREP") &&
@@ -207,7 +207,7 @@ void CompleteForNewReferences(PrdObjects& boundary, const PrdObjects& features,
 }  // namespace
 
 // The outermost of the selected features: everything below them is copied with them. A connection
-// or parameter is only copied in this way, since alone it would have no owner.
+// or parameter is only copied with the feature above it, since alone it would have no owner.
 PrdObjects ImplementationCCP_ASM::ListCopyableFeatures(const PrdObjects* selection) const {
   const PrdObjects all = SpecBoundaryConvert(selection ? *selection : PrdObjects(),
                                              KIVIContainer_var(this), GetType());

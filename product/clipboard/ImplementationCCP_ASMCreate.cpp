@@ -54,7 +54,7 @@ bool IsStored(const KIVISpecObject_var& feature) {
   return KIVSpecObjServices::GetTag(feature) != 0;
 }
 
-/// The root of a document, when the feature is an instance of one.
+/// The root product of which the feature is an instance; empty when it is an instance of no root.
 KIVIProduct_var RootBehind(const KIVISpecObject_var& feature) {
   const KIVIProduct_var product(feature);
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
@@ -113,7 +113,8 @@ Duplicates DuplicateDocuments(const Associations& associations,
   return duplicates;
 }
 
-/// The copy of an instance of a root is an instance of a duplicate of that root's document.
+/// Copies an instance of a root product: the copy is an instance of `duplicate`, the root of the
+/// duplicated document.
 void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& duplicate,
                        const KIVIContainer_var& container, Associations& associations) {
   const KIVIProduct_var root = RootBehind(source);
@@ -163,8 +164,8 @@ class RemainingReferences {
                   if (kept) m_kept.insert(source);
                 });
   }
-  /// Takes the remaining references out again. Later steps change all copies, and delete them when
-  /// the paste fails.
+  /// Removes the remaining references from the associations again. Later steps change all copies
+  /// that are listed there, and delete them when the paste fails.
   ~RemainingReferences() {
     ForEachPair(m_associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
       if (HasStayed(source)) m_associations.AddAssociation(source, nullptr);
@@ -216,7 +217,8 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
     if (copy && !copy->GetFather()) KIVSpecMapComponents(source, copy, associations, mapped);
   });
   if (!isPaste && PrdLatestCopyAsNew().isMove) NoteReferences(associations);
-  // The new references are shown before their Update, and must be whole by then.
+  // Makes the copies point at each other in place of the originals. This cannot wait for Update:
+  // the new references are shown before it.
   ForEachPair(associations, [&](const KIVISpecObject_var&, const KIVISpecObject_var& copy) {
     if (!copy || !IsStored(copy)) return;
     KIVSpecReaim(copy, [&](KIVISpecObject* target) -> KIVISpecObject_var {
@@ -229,16 +231,16 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
   return created + 1;
 }
 
-/// Removes the mark of a root product from the copies. Clones have the properties of their sources,
-/// but a copy is never the root of its document.
+/// Removes the property "IsRoot", which marks the root product of a document, from the copies.
+/// Clones have the properties of their sources, but a copy is never the root of its document.
 void DropRootMarks(const Associations& associations) {
   ForEachPair(associations, [](const KIVISpecObject_var&, const KIVISpecObject_var& copy) {
     if (PrdHasProperty(copy, "IsRoot")) KIVIProperty_var(copy)->delete_property("IsRoot");
   });
 }
 
-/// Tells the copy-data providers which copies have been made, and registers them with the receiving
-/// document.
+/// Tells the copy-data providers which copies have been made, and registers these providers with
+/// the receiving document.
 void TellProviders(const Associations& associations, const KIVIContainer_var& container,
                    const KIVFormat* format) {
   KIVListPtrKIVDocument documents;

@@ -57,7 +57,7 @@ struct KIVPrdCCPLocalDataProvider::Entry {
 /// The records of one format.
 class KIVPrdCCPLocalDataProvider::Collect {
  public:
-  /// The earliest that matches, or null.
+  /// The earliest record that belongs to the object at this step, or null.
   Entry* LookUpRecord(const KIVBaseUnknown* object, StepEnum step) {
     if (!object || step < StepAny || step > StepPasted) return nullptr;
     const KIVBaseUnknown* const component = object->GetImpl();
@@ -254,7 +254,8 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
     const KIVIProduct_var shown = isNew ? product->FindInstance(target) : nullptr;
     if (!shown) continue;
     successors.emplace(entry->record.Component(), shown);
-    if (original) successors.emplace(original, shown);  // a new object when it was opened again
+    // After its document was opened again, the original is another object than Component().
+    if (original) successors.emplace(original, shown);
     moved.push_back({&entry->record, shown, original != nullptr});
   }
   for (const auto& [record, shown, isCopy] : moved) {

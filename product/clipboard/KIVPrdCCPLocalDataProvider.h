@@ -18,28 +18,29 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   KIV_CLASS(KIVPrdCCPLocalDataProvider)
 
  public:
-  /// The provider that all documents share, with a reference. It is deleted when nobody holds it
-  /// any more.
+  /// The provider that all documents share. The caller releases it. It is deleted when nobody holds
+  /// it any more.
   static HRESULT SharedProvider(KIVPrdCCPLocalDataProvider*& provider);
 
   /// Puts a component of the target's reference where its source stood at the copy.
   HRESULT PastePosition(const KIVFormat* format, const KIVBaseUnknown* pasted,
                         const KIVBaseUnknown* target);
 
-  /// For the selected products, once they have records: see KIVPrdCCPRecord::KeepContexts.
+  /// Keeps the design contexts of the selected products in their records, as
+  /// KIVPrdCCPRecord::KeepContexts describes. Call it once the products have records.
   void KeepContextsOf(const KIVListValKIVBaseUnknown_var& sources,
                       const PrdContextsAt::Designs& designs, const KIVFormat* format);
 
-  /// Call it after all objects of a copy or cut are pasted: one of them may be designed in the
-  /// context of another.
+  /// Gives the pasted products the design contexts that their records keep. Call it after all
+  /// objects of a copy or cut are pasted: one of them may be designed in the context of another.
   void MoveContextsTo(const KIVFormat* format, const KIVListValKIVBaseUnknown_var& pasted,
                       const KIVIProduct_var& target);
 
   /// What was recorded for the object; an empty record when there is none.
   const KIVPrdCCPRecord& RecordOf(const KIVFormat* format, const KIVBaseUnknown* pasted);
 
-  /// A copy has failed while its data was being collected. The clipboard keeps its old content, so
-  /// the former records are restored.
+  /// Restores the records of the copy before, after a copy has failed while its data was being
+  /// collected. The clipboard keeps its old content, to which they belong.
   void TakeBackCollect(const KIVFormat* format);
 
   // KIVIPrdCCPProvider
@@ -62,9 +63,9 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   KIVPrdCCPLocalDataProvider();
   ~KIVPrdCCPLocalDataProvider() override;
 
-  /// Null for a format without records.
+  /// The records of the format; null for a format without records.
   Collect* CollectOf(const KIVFormat* format);
-  /// Null without a record.
+  /// The record of the object, with its stages; null when there is none.
   Entry* EntryOf(const KIVFormat* format, const KIVBaseUnknown* object, StepEnum step = StepAny);
 
   std::array<std::unique_ptr<Collect>, 3> m_collects;

@@ -18,7 +18,8 @@
 /// the product is deleted or its document closed.
 class KIVPrdCCPRecord {
  public:
-  /// `isNewReference`: for a paste as new references, which keeps no names.
+  /// Fills the record from the copied product. With `isNewReference`, the record is for a paste as
+  /// new references, which keeps no names.
   HRESULT ProvideRecordData(const KIVIProduct_var& source, bool isNewReference);
 
   /// Keeps the design contexts at and below a component. A paste gives them to the pasted product.
@@ -44,17 +45,17 @@ class KIVPrdCCPRecord {
     return original != pasted ? original : nullptr;
   }
 
-  /// See PrdContextsElsewhere.
+  /// Moves the kept design contexts to the pasted product, as PrdContextsElsewhere describes.
   void MoveContextsTo(const KIVIProduct_var& shown, const PrdSuccessors& successors) const {
     if (m_contexts) m_contexts->PasteElsewhere(shown, successors);
   }
 
-  /// The user cuts a component. Call this while the component still exists, and after its clone was
-  /// put into the clipboard.
+  /// Remembers the place from which a component is cut. Call it while the component still exists,
+  /// and after its clone was put into the clipboard.
   void KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,
                  const KIVISpecObject_var& clone);
-  /// Call it before a pasted component is added to the target's reference. Null unless the
-  /// component was cut from there, and gets its former place back.
+  /// Call it before a pasted component is added to the target's reference. When the component was
+  /// cut from that reference, the answer gives it its former place back. Otherwise null.
   std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVISpecObject_var& pasted,
                                                     const KIVIProduct_var& target) const;
   /// Whether the product was cut from the reference of this target.
@@ -89,7 +90,9 @@ class KIVPrdCCPRecord {
     KIVIPrdRepresentation_var ofPart;  ///< The representation itself. It tells its present name.
   };
 
-  /// The features bring the positions of the components along; the connections must follow them.
+  /// Synchronizes the connectors of a rigid product with its components, which come with their
+  /// positions. With "PS_CCP_FlexibleInRootCtx" set, a flexible product from another document
+  /// becomes rigid.
   void SoftProdCCP(const KIVIProduct_var& shown, const KIVIProduct_var& target) const;
   void ActivateShape(const KIVIProduct_var& source, const KIVIProduct_var& shown) const;
 
@@ -103,7 +106,7 @@ class KIVPrdCCPRecord {
   bool m_isForSession = false;
   std::vector<Shape> m_otherShapes;  ///< Further shapes that were active besides m_activeShape.
   bool m_isHiddenByChoice = false;   ///< Active, but the user has hidden all representations.
-  /// Empty when the name is just the part number with a number, or must not be kept.
+  /// Empty when the name is just the part number with a number behind it, or must not be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<PrdContextsElsewhere> m_contexts;  ///< Few records have any.
   std::shared_ptr<const PrdFormulasOver> m_formulas;

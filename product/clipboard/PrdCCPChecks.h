@@ -13,8 +13,8 @@ void CheckProductsLoadedForCopy(const PrdObjects& products);
 /// on any product, and are not checked.
 void CheckTargetReferencesPresent(const PrdObjects& targets, const KIVFormat* format);
 
-/// Files go only into a product without shape and components. Else a failure, with the reason as
-/// the last error.
+/// S_OK when files can be pasted on the target, which must be a product without shape and
+/// components. Else a failure, with the reason as the last error.
 HRESULT CheckFilePasteTarget(const KIVIProduct_var& target);
 
 /// Whether every product of the clipboard may go below every target. After a failure `offending` is

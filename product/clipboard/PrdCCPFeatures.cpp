@@ -80,8 +80,8 @@ void RebuildProxiesOf(const KIVISpecObject_var& family) {
   }
 }
 
-/// The pasted publication or input has a proxy in the document of its source. Gives it one in its
-/// own document.
+/// Call it for a pasted publication or input whose proxy lies in the document of its source. Gives
+/// it a proxy in its own document.
 void ReplaceForeignProxy(const KIVISpecObject_var& owner, KIVISpecAttrKey* key,
                          const KIVIProxyObject_var& proxy) {
   const KIVISpecAttrAccess_var attributes(owner);

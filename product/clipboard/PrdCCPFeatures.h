@@ -31,7 +31,8 @@ bool LiesInClipboard(const KIVBaseUnknown* feature);
 KIVISpecObject_var CloneWithNewReference(const KIVISpecObject_var& newReference,
                                          const KIVISpecObject_var& source,
                                          const KIVIContainer_var& container);
-/// Gives the copy of a feature each extension that the feature has, and enters the pairs.
+/// Gives the copy of a feature each extension that the feature has, and enters each extension with
+/// its copy in `associations`.
 void CreateExtensionCopies(const KIVISpecObject_var& source,
                            KIVBaseUnknown_Associations& associations, const KIVFormat* format);
 /// Searches the feature and its references for the one that lies in the document of `root`, and
@@ -57,9 +58,9 @@ void RemoveListedProducts(const PrdObjects& objects);
 /// Pasted connectors that stand for a whole product, or for one below it, point at the original.
 /// Makes them point at the pasted product.
 void RepointPastedConnectors(const PrdObjects& pasted);
-/// A clone uses the proxies of its source, and would delete them when it is deleted. This adds a
-/// reference to them. A publication whose source was cut gets a new proxy. Call it before
-/// RebuildFamilyProxiesOfPastedObjects.
+/// A pasted clone uses the proxies of its source, and would delete them when it is deleted. Adds a
+/// reference to these proxies, so that the source keeps them. A publication whose source was cut
+/// gets a new proxy. Call it before RebuildFamilyProxiesOfPastedObjects.
 void HoldProxiesOfPastedObjects(const PrdObjects& pasted);
 /// Gives each pasted connector family proxies in its own document, in place of those of its source.
 void RebuildFamilyProxiesOfPastedObjects(const PrdObjects& pasted);

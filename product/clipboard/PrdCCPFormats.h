@@ -9,13 +9,13 @@ using PrdObjects = KIVListValKIVBaseUnknown_var;
 
 /// For pasting new instances of the same references.
 inline constexpr const char* kPrdLinkedFormat = "KIVProdCont";
-/// Instances of new references.
+/// For pasting instances of new references.
 inline constexpr const char* kPrdBreakLinkFormat = "KIVSpecBreakLink";
 /// The selected features alone, for work breakdowns.
 inline constexpr const char* kPrdLightCopyFormat = "PrdLightCopyFormat";
 inline constexpr const char* kPrdBreakdownFormat = "KIVPCOCont";
 inline constexpr const char* kPrdMaterialFormat = "AsMaterialLink";
-/// Documents, which become components.
+/// For pasting documents, which become components.
 inline constexpr const char* kPrdFileFormat = "KIVIA_SPEC";
 
 inline bool IsBreakLink(const KIVFormat* format) {

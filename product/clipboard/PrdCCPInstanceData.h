@@ -5,7 +5,7 @@
 #include "platform/math/KIVMathTransformation.h"
 #include "product/interfaces/KIVIProduct.h"
 
-/// Up to and including the last "."; empty without one.
+/// The name up to and including its last "."; empty when it has none.
 KIVUnicodeString PrdNamePrefix(const KIVUnicodeString& name);
 
 /// Names a pasted product after its source: "Bracket.7" gives "Bracket.", "Left bolt" gives "Left

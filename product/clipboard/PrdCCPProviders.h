@@ -13,7 +13,7 @@ class KIVDocument;
 
 using PrdCopyDataProviders = std::vector<KIVIPrdCCPProvider_var>;
 
-/// E_INVALIDARG for what is no container.
+/// Lists the KIVICCPProvider objects for a container. E_INVALIDARG when `container` is none.
 HRESULT ListCCPProviders(const KIVBaseUnknown* container,
                          std::vector<KIVICCPProvider_var>& providers);
 /// Appends the objects that the providers add for each selected product. Without a selection, they
@@ -24,7 +24,7 @@ HRESULT ExtendBoundaryByCCPProviders(const KIVBaseUnknown* container, PrdObjects
 HRESULT RestrictBoundaryByCCPProviders(const KIVBaseUnknown* container, PrdObjects& boundary,
                                        const PrdObjects* selection, const KIVFormat* format);
 
-/// Stops at the first that forbids the removal.
+/// Asks the providers whether the object may be removed. Stops at the first that forbids it.
 HRESULT AskDeleteProviders(const KIVBaseUnknown* object, bool& mayRemove);
 
 PrdCopyDataProviders ListCopyDataProviders(KIVDocument* document);
@@ -33,9 +33,11 @@ PrdCopyDataProviders ListCopyDataProviders(KIVDocument* document);
 HRESULT ListCopyDataProviders(const KIVBaseUnknown* object, PrdCopyDataProviders& providers);
 HRESULT SetCloneOnProviders(const KIVFormat* format, const KIVBaseUnknown* source,
                             const KIVBaseUnknown* clone, KIVIPrdCCPProvider::StepEnum step);
-/// S_OK when there is a provider, whatever it answers.
+/// Asks each provider whether it has a record for the object. S_OK when there is a provider,
+/// whatever it answers.
 HRESULT HasCopyRecordOnProviders(const KIVFormat* format, KIVBaseUnknown* object,
                                  KIVIPrdCCPProvider::StepEnum step);
-/// The module's own provider is called first, so that the others find the product complete.
+/// Has each provider give the pasted product the data that it has recorded. The module's own
+/// provider is called first, so that the others find the product complete.
 HRESULT PasteApplicativeDataOnProviders(const KIVFormat* format, const KIVBaseUnknown* pasted,
                                         const KIVBaseUnknown* target);
