@@ -24,7 +24,8 @@ KIVAsmBomLine Row(const KIVUnicodeString& type, const KIVListValKIVUnicodeString
   return row;
 }
 
-/// "3 ! 0815": without the bar, 3 of part 0815 would look like 30 of part 815.
+/// The cells of a row with bars between them: "3 ! 0815". Without the bar, 3 of part 0815 would
+/// look like 30 of part 815.
 KIVUnicodeString DialogLine(const KIVAsmBomLine& row) {
   const PrdBomTexts& texts = PrdBomTexts::Get();
   KIVUnicodeString line;
@@ -35,7 +36,7 @@ KIVUnicodeString DialogLine(const KIVAsmBomLine& row) {
   return line;
 }
 
-/// "mm", "m2", "pieces"; neither "x40mm" nor ",5mm".
+/// Whether the text is a unit, such as "mm", "m2" or "pieces", but not "x40mm" or ",5mm".
 bool IsUnit(std::string_view text) {
   if (text.starts_with(' ')) text.remove_prefix(1);
   if (text.ends_with("m2") || text.ends_with("m3")) text.remove_suffix(1);

@@ -17,17 +17,17 @@ class KIVAsmBom {
 
   // Building, in this order (KIVAsmBom.cpp).
 
-  /// The three leading rows, for the top bill only.
+  /// Adds the three leading rows, which only the top bill has.
   void InitMotif();
 
-  /// The products that have no number.
+  /// Tells for which products the bill shows no number.
   void SetNoNumber(KIVListValKIVBaseUnknown_var& products);
 
-  /// Opens the frame of one assembly.
+  /// Begins the frame that lists the components of one assembly.
   void GenerateFrameHeader(const KIVUnicodeString& title);
 
-  /// `kind`: 1 for a sub-assembly, 0 for a product without children, -1 for one whose children are
-  /// all excluded. `name` is written in place of the part number.
+  /// Adds the row of one product. `kind`: 1 for a sub-assembly, 0 for a product without children,
+  /// -1 for one whose children are all excluded. `name` is written in place of the part number.
   void AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity,
                          const KIVUnicodeString& name = "");
 
@@ -112,7 +112,8 @@ class KIVAsmBom {
     KIVUnicodeString border, rule, columnTitles;
   };
 
-  /// `first` is the occurrence whose number is written, when it has one; may be empty.
+  /// Adds a row with a value for each column. `first` is the occurrence whose number is written,
+  /// when it has one; may be empty.
   void AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
               const KIVListValKIVUnicodeString& columns, int quantity,
               const KIVBaseUnknown_var& first, const KIVUnicodeString& name);
@@ -132,7 +133,7 @@ class KIVAsmBom {
   void WriteColumnNames(const KIVListValKIVUnicodeString& names, int row);
   void WriteCell(int row, int column, const KIVUnicodeString& text);
 
-  /// The title and the two rows of column names come first.
+  /// The number of the first row below the title and the two rows of column names.
   static constexpr int kFirstBodyRow = 4;
 
   KIVUnicodeString m_title;

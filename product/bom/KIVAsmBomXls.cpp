@@ -27,7 +27,7 @@
 
 namespace {
 
-/// A property of the user that is a number, and its unit when it has one.
+/// A numeric property that the user has added to a product, and its unit when it has one.
 struct Measure {
   KIVICkeParm_var parameter;
   KIVICkeUnit_var unit;
@@ -65,7 +65,7 @@ std::vector<Measure> MeasuresOf(const KIVAsmBomLine& row) {
   return measures;
 }
 
-/// "12", neither "A" nor "37.5mm".
+/// The number that the text is, such as "12". Nothing for "A" or "37.5mm".
 std::optional<double> PlainNumber(const KIVUnicodeString& text) {
   const std::string_view digits = text.ToUtf8();
   const char* const end = digits.data() + digits.size();
@@ -154,7 +154,7 @@ HRESULT KIVAsmBom::PrintSheet(const KIVUnicodeString& path, const KIVISpecObject
 void KIVAsmBom::ConvertFromGenericToXls(int& row) {
   KIVListValKIVBaseUnknown_var products;
   for (const KIVAsmBomLine& line : m_rows) products.Append(line.GetProduct());
-  const PrdPassingParts parts(products);  // the loaded parts tell the units
+  const PrdPassingParts parts(products);  // loads the parts, whose properties tell the units
   m_unitOfColumn.clear();
   for (const KIVAsmBomLine& line : m_rows) {
     for (const Measure& measure : MeasuresOf(line)) {
@@ -198,8 +198,8 @@ void KIVAsmBom::ConvertFromGenericToXls(int& row) {
   }
 }
 
-// On paper the names of the frames' columns stand above every page, also where the recapitulation
-// goes on.
+// Whether the printer may repeat the names of the frames' columns above every page. The
+// recapitulation can go on there, so its columns must have the same names.
 bool KIVAsmBom::IsTitleForAll() const {
   const KIVListValKIVUnicodeString frame = FrameColumnNames(), recap = RecapColumnNames();
   return recap.Size() <= frame.Size() && std::equal(recap.begin(), recap.end(), frame.begin());

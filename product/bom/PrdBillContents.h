@@ -42,13 +42,14 @@ struct PrdBillTooDeep {
 /// its reference. So the reference is read once, and its parts are multiplied.
 class PrdBillContents {
  public:
-  /// Loads what is only drawn from the cache.
+  /// The content of the product. Loads parts that are only drawn from the cache.
   const PrdBillContent& Of(const KIVIProduct_var& product);
 
   /// All parts below these products. A product without components counts as a part.
   std::vector<PrdBillContent::Part> PartsOf(const KIVListValKIVBaseUnknown_var& products);
 
-  /// The counterpart, below this occurrence, of a component that was read elsewhere.
+  /// The component as it appears below this occurrence. `component` was read below another
+  /// occurrence of the same product.
   static KIVISpecObject_var Shown(const KIVISpecObject_var& occurrence,
                                   const KIVISpecObject_var& component);
 

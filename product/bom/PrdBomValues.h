@@ -48,6 +48,6 @@ std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
 /// the user wants the names of these files.
 KIVUnicodeString PrdShownModelFile(const KIVIProduct_var& product);
 
-/// False when the product's default representation is a legacy model, and one of its files cannot
-/// be found from the document `from`, which may be null.
+/// False when the default representation is a legacy model and one of its files cannot be found,
+/// searched from the document `from`, which may be null.
 bool AreModelDocumentsRetrievable(const KIVIProduct_var& product, const KIVDocument* from);
