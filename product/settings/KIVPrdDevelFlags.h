@@ -99,6 +99,6 @@ class KIVPrdDevelFlags {
   /// variable turns it off.
   static unsigned char PerformancesImprovment(int n);
 
-  /// 0, 1 or 2 (the default).
+  /// How documents are chosen for "Insert Existing": 0, 1 or 2 (the default).
   static int PS_DocChooserInInsertExisting();
 };

@@ -26,7 +26,8 @@ class KIVPrdSettings {
   static unsigned char Get_InstRefUnloadDisplay();
   static unsigned char Get_PrdRefDisplay();
 
-  /// Shapes stay inactive when a document opens: by the option, or because it is forced.
+  /// Whether shapes stay inactive when a document opens: by the user's option, or because
+  /// ForceNoDefaultShapesOnOpen was called.
   static unsigned char NoDefaultShapesOnOpen();
 
   static unsigned char PersistencySettingsWarningDisplay();
@@ -51,19 +52,21 @@ class KIVPrdSettings {
   /// Late type of the object that GetVisualizationMode makes.
   static void GetVisuModeType(KIVUnicodeString& lateType);
 
-  /// Made once, at the first call with the cache on; may be empty.
+  /// The object that makes and finds the visualization files of the cache. It is made at the first
+  /// call with the cache on; empty before.
   static KIVIPrdVisualizationMode_var GetVisualizationMode();
 
   static KIVIManageProgressBar_var GetProgressBar();
 
-  /// Takes the bar over and leaves the caller's handle empty.
+  /// Takes over the progress bar and leaves the caller's handle empty.
   static void SetProgressBar(KIVIManageProgressBar_var& bar);
 
   static void ForceNoDefaultShapesOnOpen(unsigned char on);
 
   // Order of the tree
 
-  /// With 1, the next question reads the providers and the user's choice again.
+  /// With 1, the next question about the order builds it again from the registered providers and
+  /// the user's choice.
   static void ChangeOrder(unsigned char changed);
   static unsigned char OrderHasChanged();
 
@@ -79,11 +82,12 @@ class KIVPrdSettings {
   /// The position of a provider in the order of the tree, from 1; 0 for an unknown one.
   static int GetPlaceInOrder(const KIVString& provider);
 
-  /// From 1 on; another one after each change of the order.
+  /// A number that grows with each change of the order, so that callers notice the change. The
+  /// first order has 1.
   static int GetOrderStamp();
 
  private:
-  /// What the older options say, which the order of the tree has replaced.
+  /// Whether older options show these nodes. The order of the tree has replaced these options.
   static bool ConstraintsOption();
   static bool ParametersOption();
   static bool RelationsOption();
@@ -93,7 +97,8 @@ class KIVPrdSettings {
   static void SetDefaultOrder();
   static void SetListsInTreeCustomizedSetting();
 
-  /// Appends the stored choice. E_FAIL when there is none of at least seven entries.
+  /// Appends the order that the user has stored. E_FAIL when none with at least seven entries is
+  /// stored.
   static HRESULT GetListsOfTreeCustomizedSetting(KIVListValKIVString& names, KIVRawCollint& states,
                                                  int& count);
 };

@@ -33,7 +33,7 @@ struct TreeOrder {
   }
   void Append(const KIVString& name, int state) { Insert(names.Size() + 1, name, state); }
 
-  /// Does nothing for a provider that is not registered.
+  /// Moves a provider to a position. Does nothing for a provider that is not registered.
   void Place(const KIVString& name, int position, State state) {
     const int from = names.Locate(name);
     if (!from) return;
@@ -42,7 +42,8 @@ struct TreeOrder {
     states[position] = state;
   }
 
-  /// Newcomers follow the last provider without a place, or else everybody.
+  /// The position for providers that are not in the stored order: behind the last provider without
+  /// a place or, when each has one, at the end.
   int PositionForNewcomers() const {
     for (int position = states.Size(); position >= 1; --position) {
       if (states[position] == kWithoutPlace) return position + 1;
