@@ -14,11 +14,11 @@ class KIVAsmCout {
   /// 1 when tracing is on and the trace has at least this level.
   static int tracetog(const char* name, int level);
 
-  /// Switch all tracing and answer the former state.
+  /// traceon and traceoff switch all tracing, and answer whether it was on before.
   static int traceon();
   static int traceoff();
 
-  /// Prefix that shows the nesting depth; mode 1 enters a level, -1 leaves one. The text is
-  /// borrowed and changes with the next call.
+  /// The prefix of a trace line, which shows the nesting depth. Mode 1 enters a level, -1 leaves
+  /// one. The text is borrowed and changes with the next call.
   static char* GetIndent(int mode);
 };

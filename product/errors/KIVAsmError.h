@@ -35,7 +35,7 @@ class KIVAsmError {
   /// when there is none. A mode outside the enumeration calls the handler, then removes the error.
   static KIVAsmError GetError(KIVAsmErrorMode mode, size_t index);
 
-  /// The number of what GetError answers.
+  /// The number of the error that GetError answers.
   static KIVAsmErrorId Query(KIVAsmErrorMode mode, size_t index);
 
   static size_t Count();
@@ -43,14 +43,15 @@ class KIVAsmError {
   /// Forgets all raised errors.
   static void Empty();
 
-  /// The next search loads the catalog again.
+  /// Forgets the loaded catalog, so that the next search loads it again.
   static void EmptyCatalog();
 
-  /// See KIVAsmErrorMode and GetError for when it is called. Null: none.
+  /// Sets the function that is called with an error; null for none. KIVAsmErrorMode and GetError
+  /// tell when it is called.
   static void SetHandler(KIVAsmErrorHandler handler);
   static KIVAsmErrorHandler GetHandler();
 
-  /// The catalog's own entry, or null.
+  /// The catalog's own entry for this number, or null.
   static KIVAsmError* SearchIntoCatalog(KIVAsmErrorId id);
 
   /// Finds the placeholders of both messages and answers their number.
@@ -71,7 +72,7 @@ class KIVAsmError {
     KIVRawCollint placeholders;  // Their positions in the text, ascending.
 
     void FindPlaceholders();
-    /// Answers how many of the parameters it took.
+    /// Puts the parameters in place of the placeholders, and answers how many parameters it took.
     size_t Fill(size_t count, const KIVAsmErrorParam* params);
   };
 
@@ -86,5 +87,5 @@ class KIVAsmError {
   Message m_long;
 };
 
-/// Does nothing.
+/// A handler that does nothing.
 void KIVAsmErrorDefaultHandler(KIVAsmError*);
