@@ -64,7 +64,7 @@ class KIVPrdTraceServices {
 
   // Connectors
 
-  /// These four append to `text`.
+  /// These four functions append a description of the object's connectors or links to `text`.
   void DumpCtorAttribute(const KIVIProduct_var& product, KIVUnicodeString& text);
   void DumpCtorObject(KIVISpecObject* connector, KIVUnicodeString& text);
   void DumpCtorTechnoLinkAttr(KIVISpecObject* feature, KIVUnicodeString& text);

@@ -104,7 +104,7 @@ int DumpConnectors(const KIVIPrdVConnectors_var& product, const ConnectorKind& k
   return 0;
 }
 
-/// Takes over the list.
+/// Describes the links of a list, and deletes the list.
 void DumpNewList(Objects* links, const char* kind, Lines& lines, int depth) {
   const std::unique_ptr<Objects> owner(links);
   PrdDumpLinks(links, kind, lines, depth);

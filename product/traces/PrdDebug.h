@@ -58,6 +58,6 @@ int PrdDumpPublication(const KIVIPrdPublication_var&, KIVListValKIVUnicodeString
 int PrdDumpPublications(const KIVIPrdObjectPublisher_var&, KIVListValKIVUnicodeString& lines,
                         int depth);
 
-/// These two replace `text`.
+/// PrdDumpIsUptoDate and PrdDumpUpdateStamp replace `text`.
 int PrdDumpIsUptoDate(KIVBaseUnknown*, KIVUnicodeString& text);
 int PrdDumpUpdateStamp(KIVBaseUnknown*, KIVUnicodeString& text);
