@@ -30,7 +30,7 @@ constexpr int kActiveDisplayCode = 245;
 
 // The mark of the product that is being edited
 
-/// The edited object is the product itself, or lies right below it.
+/// Whether the edited object is the product itself, or lies right below it.
 bool StaysActive(const KIVIProduct_var& product, const KIVPathElement& edited) {
   if (product != edited.FindElement(IID_KIVIProduct)) return false;
   return edited.GetSize() < 2 || (*(edited.end() - 2))->IsAKindOf("ASMPRODUCT");
@@ -80,7 +80,8 @@ KIVUnicodeString ValueOf(KIVIOmbDocumentReadAttribute& attribute, int type) {
   return text;
 }
 
-/// Leaves the text alone when the document has no attributes at all.
+/// Lists the attributes whose names contain one of the words. Leaves the text alone when the
+/// document has no attributes at all.
 void GetAttributeShortHelp(const KIVIProduct_var& product, const char* words,
                            KIVUnicodeString& text) {
   const KIVIReferenceDocument_var designed(product);

@@ -34,7 +34,7 @@ class KIVAsmProductMethod : public KIVNodeExtension {
   /// applications.
   void UpdateIconAndMask(KIVNavigInstance* instance);
 
-  /// S_OK when the document has exactly one provider of short help, which was asked.
+  /// Asks the document's KIVIPrdNodeShortHelpProvider for the text. S_OK when there is exactly one.
   HRESULT GetShortHelpFromPDM(KIVUnicodeString& text);
 
  private:

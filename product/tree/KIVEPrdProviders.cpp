@@ -14,7 +14,7 @@
 namespace {
 
 struct Provider {
-  KIVBaseUnknown_var object;  ///< As it was registered, which need not be the component.
+  KIVBaseUnknown_var object;  ///< The pointer that was registered.
   bool isFromBelow = false;   ///< From a document that this one uses.
   int place = 0;              ///< In the user's order of the tree; 0 when it has none.
 };
@@ -169,8 +169,8 @@ class KIVEPrdProviders final : public KIVIProviders, public KIVEPrdProvidersCall
     }
   }
 
-  /// A provider was removed. Another document may have the same one, or one of its class that was
-  /// not used so far. That one is registered.
+  /// Call it when a provider was removed. Another document that this one uses may have the same
+  /// provider, or one of the same class that was not needed so far. Registers it here.
   void TakeAnotherLike(KIVBaseUnknown* removed, const IID& iid) {
     for (KIVDocument* const pointed : KIVDocument_var(GetImpl())->IsPointingAt()) {
       const KIVIProviders_var registry = pointed;

@@ -24,6 +24,6 @@ class PrdChildrenCollector final : public KIVPrdProviderFunctorBase {
   KIVListValKIVBaseUnknown_var m_children;
 };
 
-/// For providers: appends the child's component with a reference, and makes the list when there is
-/// none. Ignores a null child.
+/// A provider calls it for each child. Appends the child's component, which the receiver of the
+/// list releases, and makes the list when there is none. Ignores a null child.
 void PrdProvideChild(KIVBaseUnknown_var child, KIVListPtrKIVBaseUnknown** list);

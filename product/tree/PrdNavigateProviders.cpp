@@ -38,7 +38,7 @@ void ProvideNavigable(const KIVBaseUnknown_var& object, Children** list) {
   if (object && object->Answers<KIVINavigateObject>()) PrdProvideChild(object, list);
 }
 
-/// Inactive and broken ones too.
+/// The components of the product, also inactive and broken ones.
 KIVListValKIVBaseUnknown_var ComponentsOf(const KIVIPrdGhost_var& product) {
   return PrdAllComponentsOf(product, "KIVIAsmNavigateStruct");
 }
@@ -59,7 +59,7 @@ struct Breakdown {
   KIVIPCORoot_var root;  ///< The object that is shown in place of the components, if any.
 };
 
-/// E_FAIL when the reference holds no set with that interface.
+/// Adds the sets of the reference that answer the interface. E_FAIL when there are none.
 HRESULT ProvideSets(const KIVIProduct_var& product, const char* interfaceName, Children** list) {
   const KIVIDescendants_var reference = ReferenceOf(product);
   KIVListValKIVISpecObject_var sets;

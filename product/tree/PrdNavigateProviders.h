@@ -18,7 +18,8 @@ class KIVProductsNodeProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// All components, unfiltered. Serves only while the tree is not ordered by the user.
+/// Adds all components, also those that the tree filter hides. It is used only while the user
+/// cannot order the tree.
 class KIVProductChildrenProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVProductChildrenProvider)
 
@@ -27,7 +28,7 @@ class KIVProductChildrenProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// The material.
+/// Adds the material of the product.
 class KIVPrdMaterialProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdMaterialProvider)
 
@@ -36,7 +37,7 @@ class KIVPrdMaterialProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// The parameter sets of the reference, where the settings show them.
+/// Adds the parameter sets of the reference, if the settings show them.
 class KIVPrdParametersProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdParametersProvider)
 
@@ -81,13 +82,13 @@ class KIVPrdPublicProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// The shapes of the active representations; under development flags, the representations.
+/// Adds the shapes of the active representations or, under development flags, the representations.
 class KIVPrdRepsNavigProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdRepsNavigProvider)
 
  public:
-  /// The provider that all documents share, with a reference. It is deleted when nobody holds it
-  /// any more.
+  /// The provider that all documents share. The caller releases it. It is deleted when nobody holds
+  /// it any more.
   static HRESULT SharedProvider(KIVPrdRepsNavigProvider*& provider);
 
   // KIVINavigateProvider
@@ -101,7 +102,7 @@ class KIVPrdRepsNavigProvider : public KIVINavigateProvider {
 /// Registers providers of the tree.
 class KIVNavigServices {
  public:
-  /// E_FAIL for a null registry.
+  /// Registers the KIVPrdPublicProvider. E_FAIL for a null registry.
   static HRESULT AddPublicationProvider(KIVIProviders* registry);
 
   /// Adds the KIVProductsNodeProvider to a document, or removes it when `mode` is below 0.

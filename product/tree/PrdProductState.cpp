@@ -55,8 +55,8 @@ State::Context ContextOf(const KIVIProduct_var& product, const KIVIProduct_var& 
   return found;
 }
 
-/// Without the reference, the link to it tells whether it is a part or an assembly. The last loaded
-/// instance stores this link.
+/// Call it while the reference is not loaded. The link to the reference tells whether it is a part
+/// or an assembly. The last loaded instance stores this link.
 void ReadLink(const KIVIProduct_var& product, State& state) {
   if (KIVPrdServices::KIVPrdIsItAProxyProduct(product->GetFatherProduct())) return;
   KIVISpecObject_var top(product);

@@ -10,7 +10,8 @@ class KIVDocument;
 void DeclareProvidersToPointingDocuments(const GUID& iid, KIVBaseUnknown* provider,
                                          KIVDocument* document);
 
-/// Registers the provider in one document. Parts and catalogs accept none.
+/// Registers the provider in the document `pointing`. Does nothing for parts and catalogs, which
+/// accept no providers of other documents.
 void DeclareProvidersToPointingDocument(const GUID& iid, KIVBaseUnknown* provider,
                                         KIVDocument* unused, KIVDocument* pointing);
 

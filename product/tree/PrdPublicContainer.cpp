@@ -127,8 +127,8 @@ class PrdPublicMember final : public KIVINavigateObject,
   KIVUnicodeString GetAlias() override { return PublicName(this); }
 
  private:
-  /// The owner, this publication, and the connector's path below the owner. In a background, only
-  /// the last.
+  /// The path to published geometry: the owner, this publication, and the connector's path below
+  /// the owner. In a background, only the connector's path.
   KIVPathElement_var PathToGeometry(const KIVIPathAccess_var& connector,
                                     const KIVISpecObject_var& owner) {
     const auto path =
@@ -149,7 +149,8 @@ class PrdPublicMember final : public KIVINavigateObject,
     return path;
   }
 
-  /// The publisher, this publication, the steps of the stored path, and the parameter.
+  /// The path to a published parameter: the publisher, this publication, the steps of the stored
+  /// path, and the parameter.
   KIVPathElement_var PathToParameter(const KIVBaseUnknown_var& parameter) {
     KIVISpecObject_var stored(this);
     if (const KIVISpecObject_var reference = stored->GetReference();

@@ -64,7 +64,7 @@ KIV_DEFINE_CLASS(KIVPrdConnectionNavigation, KIVBaseUnknown, KIVCodeExtension, "
 KIV_TIE(KIVINavigateObject, KIVPrdConnectionNavigation)
 
 /// A connection can have an extension feature of an application, such as a constraint, which the
-/// tree shows. It is redrawn together with the nodes of the connection.
+/// tree shows. This class redraws that feature together with the nodes of the connection.
 class KIVPrdConnectionRedraw final : public KIVRedrawObject {
   KIV_CLASS(KIVPrdConnectionRedraw)
 
