@@ -101,7 +101,7 @@ struct Bill : testing::Test {
     Must(KIVIProductNumbering_var(line.Root())->NumberProducts(0, 0));
   }
 
-  /// Its parts stay on the disk.
+  /// Reopens the line with the cache on. Its parts stay closed.
   void ReopenWithCache() const {
     line.Save(folder);
     CloseAllDocuments();
@@ -187,7 +187,8 @@ TEST_F(Bill, ASheetComputesWithQuantitiesAndSizesAndKeepsWhatTheUserTyped) {
   EXPECT_THAT(cells, testing::HasSubstr("A18 n 1\nB18 n 5\nC18 s 4711.25\nD18 s 1.2\nE18 n 2e-06\n"
                                         "F18 n 12\nG18 s 933\n"));
   EXPECT_THAT(cells, testing::HasSubstr("C19 s 300012345678\n"));
-  // Above the recapitulation, these names would be wrong.
+  // The recapitulation has other columns, so the names of the frames' columns must not repeat on
+  // each page.
   EXPECT_THAT(cells, testing::Not(testing::HasSubstr("each page repeats")));
 
   ReopenWithCache();
@@ -242,7 +243,7 @@ TEST_F(Bill, APrintThatCannotBeMadeSaysWhyAndLeavesTheEarlierFile) {
     return status;
   };
   KIVAsmBom bill("Line");
-  (void)PrdRefuse("ProductERR_823");  // an older reason, which is none for what follows
+  (void)PrdRefuse("ProductERR_823");  // an older error, not the reason below
   EXPECT_EQ(statusOf(bill.PrintBom("", bom)), BomNoPath);
   EXPECT_EQ(statusOf(bill.PrintBom(earlier, bom)), BomNoLines);
   bill.InitTxt();
@@ -373,7 +374,7 @@ TEST_F(Bill, AComponentWhoseFileIsMissingIsCountedAndMarked) {
 TEST_F(Bill, TheRecapitulationTellsThePartsOfOneNumberApartAndLeadsToNoMissingFrame) {
   const TestAssembly motor("Motor"), gear("Gear");
   for (const TestAssembly* const assembly : {&motor, &gear}) {
-    assembly->Add(assembly->Root(), "Nut");  // local, so each has a design of its own
+    assembly->Add(assembly->Root(), "Nut");  // a local reference in each assembly
     line.Add(line.Root(), *assembly);
   }
   SetCounted(line.Find("Gear.1/Nut.1"), false);
@@ -393,7 +394,7 @@ TEST_F(Bill, AnAssemblyStaysOneWithoutItsInactiveComponents) {
   EXPECT_THAT(report->GetListingReport(), testing::Contains("    Type: Assembly"));
 }
 
-/// Whichever of two equal assemblies comes first.
+/// The result is the same, whichever of two equal assemblies comes first.
 TEST_F(Bill, APartThatIsLeftOutInOnePlaceIsMissingInThatFrameAlone) {
   ShowColumns({"Quantity", "Part Number"}, {"Part Number", "Quantity"});
   const std::string seals = std::string("|") + seal.Root()->GetPartNumber().ConvertToChar();
@@ -401,7 +402,7 @@ TEST_F(Bill, APartThatIsLeftOutInOnePlaceIsMissingInThatFrameAlone) {
   EXPECT_THAT(DataRows(bom),
               ElementsAre("1|Pump", "1|Bolt", "1|Pump (Pump.2)", "2|Bolt", "1" + seals, "1|Bolt",
                           "1" + seals, "Bolt|4", seals.substr(1) + "|2"));
-  SetCounted(line.Find("Pump.1/Bolt.1"), false);  // other bolts, but the same bill
+  SetCounted(line.Find("Pump.1/Bolt.1"), false);  // another bolt than in Pump.2, same bill
   EXPECT_THAT(DataRows(bom), ElementsAre("2|Pump", "1|Bolt", "1" + seals, "1|Bolt",
                                          seals.substr(1) + "|2", "Bolt|3"));
 }
@@ -414,7 +415,7 @@ TEST_F(Bill, NoTwoFramesHaveOneTitle) {
        {"Line.2/Pump.1/Bolt.1", "Line.3/Pump.1/Bolt.1", "Line.3/Pump.1/Bolt.2"}) {
     SetCounted(plant.Find(part), false);
   }
-  plant.Add(plant.Add(plant.Root(), "Frame"), seal);  // local to another document
+  plant.Add(plant.Add(plant.Root(), "Frame"), seal);  // another "Frame" than the line's
 
   ShowColumns({"Part Number"}, {});
   const KIVIAsmBom_var bill = plant.Root();
@@ -556,7 +557,7 @@ TEST_F(Bill, NumbersAreKeptRenewedUndoneAndSaved) {
     return numbers();
   };
   seal.AddBox(1, 1, 1);
-  EXPECT_EQ(number(0, 1), "-A");  // what has no shape gets no number
+  EXPECT_EQ(number(0, 1), "-A");  // the bolt has no shape yet
   bolt.AddBox(1, 1, 1);
   EXPECT_EQ(number(0, 1), "BA");
   EXPECT_EQ(number(1, 1), "12");
@@ -584,7 +585,7 @@ TEST(Labels, SkipTheLettersThatLookLikeDigits) {
   EXPECT_EQ(ComputeIndexFromLabel("AB"), -1);
 }
 
-/// Visits every occurrence. Answers whether it counted anything.
+/// Counts the parts by a visit to every occurrence. Answers whether it counted anything.
 bool CountByHand(const KIVIProduct_var& product, Counts& counts) {
   bool counted = false;
   for (const KIVIProduct_var& child : ChildrenOf(product)) {
@@ -609,7 +610,7 @@ TEST(Quantities, AgreeWithACountOfEveryOccurrence) {
       }
       levels.push_back(next);
     }
-    // Flags of single occurrences, at any depth below any of the references.
+    // Excludes or includes single occurrences, at any depth below any of the references.
     for (int n = 0; n < 8; ++n) {
       KIVIProduct_var some = levels[5 + random() % 3].Root();
       for (int depth = random() % 3; depth >= 0 && !ChildrenOf(some).empty(); --depth) {

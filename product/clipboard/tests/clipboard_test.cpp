@@ -46,7 +46,7 @@
 
 static int flushCount = 0;
 
-/// The library's own calls come here too.
+/// These replace the functions of the system, so that the library's calls are counted.
 extern "C" int fsync(int file) { return ++flushCount, int(syscall(SYS_fsync, file)); }
 extern "C" int fdatasync(int file) { return ++flushCount, int(syscall(SYS_fdatasync, file)); }
 
@@ -82,7 +82,8 @@ class Clipboard : public testing::Test {
     before = line.Dump();
   }
 
-  /// One undo brings back `former`, a redo and a new open what there is now.
+  /// Expects that one undo brings back the dump `former`, and that a redo and a reopen bring back
+  /// the present one.
   void ExpectOneLastingStep(const TestAssembly& assembly, const std::string& former) {
     const std::string now = assembly.Dump();
     assembly.Undo();
@@ -155,7 +156,7 @@ TEST_F(Clipboard, WhatPointsAtAComponentPointsAtWhatComesInItsPlace) {
     KIVIProduct_var successor;
     ASSERT_TRUE(line.Root()->ReplaceProduct(line.Find("Pump.1"), line.Find("Frame.1"), successor));
   });
-  expect({"Pump.1", "", "Frame.1", "Leg.2"});  // nothing there stands for the bolt
+  expect({"Pump.1", "", "Frame.1", "Leg.2"});  // the frame has no counterpart of the bolt
   line.Undo();
   expect(all);
 }
@@ -320,7 +321,7 @@ TEST_F(Clipboard, ACopyShowsAndStoresTheShapeThatItsOwnSourceHadChosen) {
     Must(KIVIProductRep_var(pump.Find("Seal.1"))->AddShape(box->GetName_B(0), name));
   }
   plant.Add(plant.Root(), line);
-  // Each occurrence has a choice of its own.
+  // Choose shapes for one occurrence of the pump, then for the other.
   for (const KIVIProduct_var& pump : {line.Find("Pump.1"), plant.Find("Line.1/Pump.1")}) {
     for (const auto& [part, shape] : {std::pair{"Bolt.1", ""}, {"Seal.1", "Shape 1"}}) {
       const KIVIProductInSession_var below = FindBelow(pump, part);
@@ -656,7 +657,7 @@ TEST_F(Clipboard, TheLastInstanceOfALocalReferenceSurvivesACutAsANewReference) {
   ExpectOneLastingStep(line, afterCut);
 }
 
-/// What is joined to it by name stays with it.
+/// Otherwise joints that find the product by its name would find the namesake.
 TEST_F(Clipboard, WhatComesBackHasItsNameBeforeANamesakeFromElsewhere) {
   application.Do([&] { Place(line.Add(line.Root(), bolt), 0, 0, 9); });
   for (const char* const format : {kLinked, kAsNew}) {
@@ -802,7 +803,7 @@ TEST_F(Clipboard, AnAssemblyThatIsOpenedAfterTheCutStillHasWhatItSaidOfTheParts)
     if (next == "reopen and paste") line.Reopen(folder);
     plant = TestAssembly::Open(file);
     next == "undo" ? line.Undo() : Must(TryPaste(line.Find("Frame.1")));
-    // Each is asked before anybody has listed its components.
+    // Ask each product before its components are listed.
     for (const char* const path : {"Line.1/Frame.1", "Line.1/Frame.1/Pump.1"}) {
       EXPECT_TRUE(KIVIBlockMovable_var(plant.Find(path))->IsSoft()) << path;
     }

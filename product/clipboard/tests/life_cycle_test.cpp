@@ -129,7 +129,7 @@ TEST(UndoneCopyAsNew, IsLeftOutWhenAllThatHasChangedIsSaved) {
     Must(TryPaste(line.Root(), kAsNew));
   });
   line.Undo();
-  // The copy uses the seal, too, which gets its file only now.
+  // The copy of the pump uses the seal too. The seal gets its file only in this save.
   for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
     if (document->GetDirty()) Must(KIVDocumentServices::Save(document));
   }

@@ -52,7 +52,7 @@ namespace {
 
 using Objects = KIVListValKIVBaseUnknown_var;
 
-/// Withholds one object from every removal.
+/// A provider that takes one object out of the list of objects to remove.
 class Guard final : public KIVICCPProvider {
   KIV_CLASS(Guard)
 
@@ -70,7 +70,7 @@ class Guard final : public KIVICCPProvider {
 KIV_DEFINE_CLASS(Guard, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVICCPProvider, Guard)
 
-/// Forbids the removal of one object.
+/// A provider that forbids the removal of one object.
 class Veto final : public KIVIPrdDeleteProvider {
   KIV_CLASS(Veto)
 
@@ -84,7 +84,7 @@ class Veto final : public KIVIPrdDeleteProvider {
 KIV_DEFINE_CLASS(Veto, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIPrdDeleteProvider, Veto)
 
-/// A host stores every document whose name has "Hosted" in it.
+/// Tells that a data-management host stores each document whose name has "Hosted" in it.
 class Hosting final : public KIVIPDMPersistency {
   KIV_CLASS(Hosting)
 
@@ -98,7 +98,7 @@ class Hosting final : public KIVIPDMPersistency {
 KIV_DEFINE_CLASS(Hosting, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
 KIV_TIE(KIVIPDMPersistency, Hosting)
 
-/// Cannot record anything, or nothing in one format.
+/// A copy-data provider that fails to record, in all formats or in one.
 class Failing final : public KIVIPrdCCPProvider {
   KIV_CLASS(Failing)
   using Format = const KIVFormat*;
@@ -420,7 +420,7 @@ TEST_F(Hinge, AnErrorWhileRecordingLeavesNoCollectOpenAndTheClipboardAsItWas) {
   EXPECT_EQ(plant.Dump(), "Plant\n  Pin.1 at 10 0 0\n");
 }
 
-// The records of the first format are by then those of the new selection.
+// When a later format fails, the records of the first format already belong to the new selection.
 TEST_F(Hinge, AnErrorInALaterFormatLeavesNothingToPaste) {
   Must(KIVSpecClipboard::Copy({line.Add(line.Root(), "Pin")}));
   Must(KIVIProviders_var(line.Document())

@@ -63,7 +63,7 @@ class TestPDMServices final : public KIVIPDMServices {
 KIV_DEFINE_CLASS(TestPDMServices, KIVBaseUnknown, KIVCodeExtension, "PDMServices")
 KIV_TIE(KIVIPDMServices, TestPDMServices)
 
-/// A feature of another application, which brings the last managed document and itself.
+/// Another application's feature. It has itself and the last managed document saved with a product.
 class TestIntegration final : public KIVIPDMDocumentIntegration1 {
   KIV_CLASS(TestIntegration)
 
@@ -93,7 +93,7 @@ class TestIntegration final : public KIVIPDMDocumentIntegration1 {
 KIV_DEFINE_CLASS(TestIntegration, KIVBaseUnknown, KIVCodeExtension, "ASMWINDOW")
 KIV_TIE(KIVIPDMDocumentIntegration1, TestIntegration)
 
-/// Checks in what is saved, while somebody counts.
+/// Counts the saves, while a test has set `saves`.
 class TestCheckIn final : public KIVIDocPersistencyExits {
   KIV_CLASS(TestCheckIn)
 
@@ -183,7 +183,7 @@ TEST_F(DataManagement, ReadsTheLogicalPathOfALink) {
   EXPECT_EQ(path->GetLogicalPath(objects, stamps, status), S_OK);
   ASSERT_EQ(objects.Size(), 3);
   EXPECT_TRUE(objects[1] == line.Find("Pump.1"));
-  EXPECT_TRUE(objects[2] == pump.Find("Bolt.1"));  // The pump is rigid: the position lies there.
+  EXPECT_TRUE(objects[2] == pump.Find("Bolt.1"));  // in the reference of the rigid pump
   EXPECT_TRUE(objects[3] == head);
   EXPECT_EQ(status, 0);
 
@@ -194,7 +194,7 @@ TEST_F(DataManagement, ReadsTheLogicalPathOfALink) {
   EXPECT_TRUE(objects[1] == line.Find("Pump.1"));
   KIVRawCollint known;
   Must(KIVIPrsLateDependencies_var(link)->GetKnownDependenciesStamps(known));
-  EXPECT_EQ(stamps.Size(), known.Size() - 1);  // That of the instance pointed at is left out.
+  EXPECT_EQ(stamps.Size(), known.Size() - 1);  // without that of the instance pointed at
 }
 
 TEST_F(DataManagement, CarriesAVirtualLinkOverAsText) {
@@ -218,7 +218,7 @@ TEST_F(DataManagement, CarriesAVirtualLinkOverAsText) {
   Must(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text));
   Must(KIVPLMLinksServices::SetVirtualLinkString(rebuilt, "First", text));
   EXPECT_EQ(TakeList(rebuilt->ListFamilies()), KIVListValKIVUnicodeString{"First"});
-  Must(KIVIAProduct_var(line.Find("Pump.1"))->SetName("Main"));  // before anybody followed the text
+  Must(KIVIAProduct_var(line.Find("Pump.1"))->SetName("Main"));  // before the text was resolved
   EXPECT_EQ(TakeList(rebuilt->ListConnectors(nullptr)).Locate(connector), 1);
 }
 
@@ -348,7 +348,7 @@ TEST_F(DataManagement, RefusesAComponentMovedInAFlexibleAssembly) {
   KIVIBlockMovable_var(line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
 
   KIVPrdServices::UseFlexible = 1;
-  EXPECT_EQ(component->CheckFlexibility(), S_OK);  // though the pump itself is not at the origin
+  EXPECT_EQ(component->CheckFlexibility(), S_OK);  // the place of the pump does not count
   Place(component, 0, 0, 6);
   EXPECT_EQ(ErrorKeyOf(component->CheckFlexibility()), "ProductERR_1002");
   KIVPrdServices::UseFlexible = 0;
@@ -373,7 +373,7 @@ TEST_F(DataManagement, HandsADocumentOverAsBytesOrAsAPath) {
   ASSERT_TRUE(document);
   EXPECT_EQ(document->StorageName(), name + ".KIVPart");
   EXPECT_EQ(Build(bytes, "KIVPart", name, 0), document);
-  EXPECT_FALSE(Build(bytes + "newer", "KIVPart", name, 0));  // The open one would hide it.
+  EXPECT_FALSE(Build(bytes + "newer", "KIVPart", name, 0));  // The open document would hide it.
   EXPECT_EQ(folder.Read("Handed.KIVPart"), bytes);
   CloseAllDocuments();
 
@@ -383,13 +383,13 @@ TEST_F(DataManagement, HandsADocumentOverAsBytesOrAsAPath) {
   const std::string path = folder.Write("a-.kivproduct", bytes).ConvertToChar();
   EXPECT_TRUE(Build(path, "KIVPart", name, 1));
   EXPECT_EQ(name, folder.File("a-.KIVPart"));
-  EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // It has been moved away.
+  EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // The file was renamed.
   folder.Write("a-.kivproduct", bytes);
   EXPECT_TRUE(Build(path, "KIVPart", name, 1)) << "the same again, while it is open";
   EXPECT_FALSE(folder.Has("a-.kivproduct"));
 
   folder.Write("a-.kivproduct", bytes + "newer");
-  EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // The open one would hide it.
+  EXPECT_FALSE(Build(path, "KIVPart", name, 1));  // The open document would hide it.
   EXPECT_EQ(folder.Read("a-.KIVPart"), bytes);
 }
 

@@ -31,10 +31,10 @@ std::vector<double> PlaceOf(const KIVIMovable_var& product) {
   return {shift.GetX(), shift.GetY(), shift.GetZ()};
 }
 
-/// What can be written about a structure.
+/// Writes a structure as bills, reports and exports.
 class WrittenOut : public testing::Test {
  protected:
-  /// As text and as a web page.
+  /// The bill of materials, as text and as a web page.
   std::vector<std::string> Bills(const TestAssembly& assembly) const {
     const KIVIAsmBom_var bill = assembly.Root();
     EXPECT_EQ(bill->ComputeBom(nullptr), BomComputed);
@@ -65,7 +65,8 @@ class WrittenOut : public testing::Test {
 
 using Chain = WrittenOut;
 
-// KIV_CHAIN_DEPTH=1000 is the full length, at which it shows that the stack suffices.
+// The variable KIV_CHAIN_DEPTH sets the length of the chain. With 1000, the test shows that the
+// stack suffices.
 TEST_F(Chain, OfDocumentsIsSavedOpenedListedExportedAndEditedAtItsEnd) {
   const char* const wanted = std::getenv("KIV_CHAIN_DEPTH");
   const int depth = wanted ? std::atoi(wanted) : 200;
@@ -99,7 +100,7 @@ TEST_F(Chain, OfDocumentsIsSavedOpenedListedExportedAndEditedAtItsEnd) {
   EXPECT_THAT(ChildNamesOf(last), ElementsAre("Bolt.1"));
 }
 
-/// A program of its own whose only thread has little room.
+/// Does the work in a new process, on a thread with a stack of this size.
 bool InNewProcessWithStack(std::size_t size, std::function<void()> work) {
   return InNewProcess([&] {
     pthread_attr_t attributes;

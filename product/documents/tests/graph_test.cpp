@@ -29,7 +29,7 @@
 
 namespace {
 
-/// What the decoder knows, by the identifiers of the nodes.
+/// The products and links that TestDecoder answers, by the identifiers of the nodes.
 struct Source {
   std::map<KIVString, KIVIProduct_var> products;
   std::map<KIVString, _SEQUENCE_octet> links;
@@ -37,7 +37,7 @@ struct Source {
 
 Source& TheSource() { return KIVSessionState<Source>(); }
 
-/// Knows existing products by their names.
+/// Identifies existing products by their names.
 class TestDecoder : public KIVIPrdGraphDecode {
   KIV_CLASS(TestDecoder)
 
@@ -123,7 +123,7 @@ TEST_F(Graph, RefusesARingOfAnyLength) {
   EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), E_FAIL);
   EXPECT_EQ(line.Dump(), "Line\n");
 
-  Reference("B", false, true, "KIVPart");  // its nodes go, and the ring with them
+  Reference("B", false, true, "KIVPart");  // deletes the nodes below B, and so the ring
   EXPECT_FALSE(graph.IdIsUsedInGraph("B.1") || graph.IdIsUsedInGraph("A.2"));
   TheSource().products["B"] = TestPart("B").Root();
   EXPECT_EQ(Build(KIVPrdGraph::kBuildAndRefresh), S_OK);
@@ -167,7 +167,7 @@ TEST_F(Graph, MergesKeepingAddingAndReplacing) {
   Instance("Nut.1", Reference("Nut", false), root);
   Instance("Nut.2", Reference("Nut", false), root);
   Instance("Valve.1", Reference("Valve", false), root);
-  Instance("Motor.1", Reference("Motor", false), root);  // the decoder has none
+  Instance("Motor.1", Reference("Motor", false), root);  // the decoder has no such product
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_FALSE);
   EXPECT_EQ(line.Dump(), "Line\n  Nut.1\n  Valve.1\n  Motor.1\n  Nut.2\n");
   EXPECT_EQ(line.Find("Valve.1")->GetReferenceProduct(), TheSource().products["Valve"]);
@@ -237,7 +237,8 @@ TEST_F(Graph, ReplacesEveryInstanceOfAReferenceAndUndoesIt) {
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), loaded);
   EXPECT_FALSE(file.Document()->GetDirty()) << "it may be read-only";
-  application.Do([&] { EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK); });  // no step: nothing is new
+  // The second merge changes nothing, so it is no step of undo.
+  application.Do([&] { EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK); });
   line.Undo();
   EXPECT_EQ(line.Dump(), before);
   EXPECT_EQ(line.Find("Valve.2")->GetReferenceProduct(), old);
@@ -327,7 +328,7 @@ TEST_F(Graph, DoesNotMergeIntoAnotherDocument) {
   Instance("Seal.1", Reference("Seal", true), Reference("Pump", false));
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kFatherUnderControl);
   EXPECT_EQ(pump.Dump(), "Pump\n");
-  line.Add(line.Root(), TestAssembly("Seal"));  // its part number is free
+  line.Add(line.Root(), TestAssembly("Seal"));  // the part number "Seal" is free
 }
 
 class AssemblyFile : public KIVIDocDescriptor {

@@ -57,7 +57,7 @@ class InnerParts : public testing::Test {
     }
   }
 
-  /// The faces in the 3D view.
+  /// The number of faces in the 3D view.
   int DrawnFaces(const TestDocument& document) const {
     const std::string file = folder.File("view.wrl").ConvertToChar();
     Must(KIVDocumentServices::SaveAs(document.Document(), file.c_str(), "wrl"));
@@ -88,7 +88,8 @@ class InnerParts : public testing::Test {
     return constraint;
   }
 
-  /// All of it lies in its own document and nowhere else.
+  /// The parts of the assembly, their joint and its constraint lie in the assembly's own document
+  /// alone.
   void ExpectWhole(const KIVIProduct_var& assembly) const {
     KIVDocument* const home = PrdDocumentOf(assembly->GetReferenceProduct());
     EXPECT_EQ(PrdDocumentOf(ConstraintOf(assembly)), home);
@@ -315,7 +316,8 @@ TEST_F(InnerParts, LeaveNothingInTheFileThatNobodyElseShows) {
 }
 
 TEST_F(InnerParts, GoAtTheNextOpenWhenTheClipboardHasKeptThem) {
-  // An importer makes its references first.
+  // An importer makes references before their instances. So the rivet has to stay, although it has
+  // no instance.
   KIVIAsmPiecesFactory_var(line.Container())->CreateReferenceProduct("Rivet", 1, nullptr);
   Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
   application.Do([&] { TestAssembly::Remove(pump); });

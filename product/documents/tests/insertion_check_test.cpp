@@ -30,7 +30,8 @@ std::string Refusal(const KIVIProduct_var& father, const KIVIProduct_var& produc
   return ErrorKeyOf(KIVPrdDocServices::IsInsertPossible(father, product, 0));
 }
 
-/// A user's rule on all products. It writes down the events, and may react to a validation.
+/// A user's rule on all products. It records the events, and a test can have it react to a
+/// validation.
 struct Rule : KIVIInstanceListener {
   static KIV_var<Rule> Add() {
     const auto rule = KIVNew<Rule>();

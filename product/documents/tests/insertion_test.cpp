@@ -66,7 +66,7 @@ std::vector<std::string> ReportedKeys() {
   return keys;
 }
 
-/// What an insert command does with a choice of files. Answers the key of each step that failed.
+/// Inserts files as the command of the user does. Answers the error key of each step that failed.
 std::vector<std::string> Insert(const TestAssembly& assembly, const KIVIProduct_var& father,
                                 const Texts& files) {
   std::vector<std::string> failures;
@@ -115,11 +115,12 @@ std::string LinkTo(const std::string& title) {
 }
 
 std::optional<PrdLegacyLink> Parse(const std::string& bytes) {
-  const std::vector<unsigned char> exact(bytes.begin(), bytes.end());  // for the sanitizers
+  const std::vector<unsigned char> exact(bytes.begin(), bytes.end());  // so sanitizers see its end
   return PrdParseLegacyLink(exact);
 }
 
-/// Reads "Cell.session" alone. Link n has the placements 100 n + 1 and 100 n + 2, at x = 1 and 2.
+/// A reader that can only open "Cell.session". Link n has the placements 100 n + 1 and 100 n + 2,
+/// at x = 1 and 2.
 class CellReader : public KIVLegacyReader {
  public:
   explicit CellReader(std::vector<std::string> links) : m_links(std::move(links)) {}
@@ -234,7 +235,8 @@ TEST_F(Insertion, GoesOnPastFilesThatCannotBeUsed) {
 
   const TestAssembly line("Line");
   EXPECT_THAT(Insert(line, {folder.File("Other.session")}), ElementsAre("ProductERR_30"));
-  EXPECT_THAT(Insert(line, {folder.File("Cell.session")}), IsEmpty());  // it links to itself
+  // This session file links to itself.
+  EXPECT_THAT(Insert(line, {folder.File("Cell.session")}), IsEmpty());
   EXPECT_THAT(ChildNamesOf(line.Find("Cell.1")), ElementsAre("Arm.1", "Arm.2"));
 }
 

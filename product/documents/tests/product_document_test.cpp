@@ -28,7 +28,8 @@
 
 using testing::ElementsAre;
 
-/// Another application's container, whose start-up is the test's.
+/// The container of another application. At its start-up it calls the function that the test has
+/// set.
 class TestContainerInit final : public KIVInit {
   KIV_CLASS(TestContainerInit)
 
@@ -127,7 +128,8 @@ TEST_F(ProductDocument, OpensWithoutAComponentSaysSoOnceAndLosesNothing) {
   }
 }
 
-/// Who fetches it opens it by that identifier.
+/// A program that fetches the missing document opens it by the identifier that ListPointedDocuments
+/// gives.
 TEST_F(ProductDocument, NamesAMissingDocumentInTheFolderWhereItLiesItself) {
   line.Save(folder);
   CloseAllDocuments();

@@ -43,7 +43,8 @@ class Vault {
     locked.insert(name);
   }
 
-  /// What could not be checked in waits for the next save.
+  /// Stores a file in the vault. A file that could not be stored is tried again at the next
+  /// check-in.
   void CheckIn(const KIVUnicodeString& path) {
     waiting.insert(path);
     while (!waiting.empty()) {
@@ -60,7 +61,7 @@ class Vault {
   }
 
   static inline Vault* current = nullptr;
-  /// The one, from 1 on, that finds the vault away; 0 for none.
+  /// Which lock or check-in from now on finds the vault away: 1 is the next one, 0 none.
   int lockThatFails = 0, checkInThatFails = 0;
   std::string lockedByAnother;
   std::set<std::string> locked;
@@ -99,7 +100,8 @@ class VaultExits final : public KIVIDocPersistencyExits {
   HRESULT ExecuteAfterLoad(KIVDocument*) override { return S_OK; }
   HRESULT ExecuteBeforeSave(KIVDocument*) override { return S_OK; }
   HRESULT ExecuteAfterSave(KIVDocument* document) override {
-    // Else the save has failed, or wrote a copy under another name.
+    // A document that still counts as changed was not saved, or was written as a copy under another
+    // name.
     if (!document->GetDirty()) Vault::current->CheckIn(document->StorageName());
     return S_OK;
   }
@@ -112,7 +114,8 @@ KIV_TIE_IF(KIVIDocPersistencyExits, VaultExits, IsVaultThere)
 
 namespace {
 
-/// The end of a command locks what it has changed. What this throws takes the command back.
+/// Called at the end of each command. Locks the documents that the command has changed. When a lock
+/// fails, it throws, and the command is taken back.
 void LockChanged(KIVCommand*, int, void*) {
   for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
     if (document->GetDirty()) Vault::current->Lock(FileNameOf(document->StorageName()));
@@ -135,7 +138,7 @@ struct ConnectorToAVault : testing::Test {
     }
   }
 
-  /// Opens the assembly in an empty folder, and fetches each document that it misses.
+  /// Opens the assembly in an empty folder, and fetches each missing document from the vault.
   std::string DumpOfWhatWasCheckedIn() {
     CloseAllDocuments();
     const TemporaryFolder other;
@@ -191,7 +194,7 @@ TEST_F(ConnectorToAVault, LosesACommandAtMostWhenItIsAway) {
       vault.lockThatFails = question;
       const std::string before = line.Dump();
       const HRESULT result = application.Transaction(command);
-      if (std::exchange(vault.lockThatFails, 0) > 0) {  // it was asked less often than that
+      if (std::exchange(vault.lockThatFails, 0) > 0) {  // the command needed fewer locks
         EXPECT_EQ(result, S_OK);
         EXPECT_GT(question, 1);
         break;
@@ -200,7 +203,7 @@ TEST_F(ConnectorToAVault, LosesACommandAtMostWhenItIsAway) {
       EXPECT_EQ(line.Dump(), before);
     }
     vault.checkInThatFails = 1;
-    SaveAll();  // the files are written all the same
+    SaveAll();  // writes the files although the vault is away
     EXPECT_EQ(vault.checkInThatFails, 0);
   }
   Must(KIVDocumentServices::Save(line.Document()));

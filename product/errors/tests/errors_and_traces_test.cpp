@@ -22,7 +22,7 @@ using testing::EndsWith;
 
 constexpr KIVAsmErrorId kBuiltIn = 41;
 
-/// Stands in for the installed data for a scope.
+/// While it exists, the message catalog has this text in place of the installed one.
 struct OwnCatalog {
   explicit OwnCatalog(const std::string& text) {
     folder.Write("messages/PRDCmdWorkshop.txt", text);

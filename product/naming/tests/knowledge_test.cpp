@@ -25,7 +25,7 @@
 
 using testing::ElementsAre;
 
-/// Makes every product an "Object" too.
+/// Gives every product the knowledge type "Object" too.
 class TestTypeProvider final : public KIVIPrdTypeProvider {
   KIV_CLASS(TestTypeProvider)
 
@@ -315,7 +315,8 @@ TEST_F(Knowledge, DescendantsAreTheOwnParametersAndInListingsTheComponents) {
   EXPECT_THROW(descendants->Reserved0(), KIVThrownError);
 }
 
-/// Its operand may come later, and change while the assembly is closed.
+/// The part that the relation reads may be loaded after the relation, and change while the assembly
+/// is closed.
 TEST_F(Knowledge, ARelationOverAPartNoticesEachNewValue) {
   const auto find = [](const TestDocument& document, const char* name) -> KIVISpecObject_var {
     KIVListValKIVISpecObject_var children;

@@ -91,7 +91,7 @@ TEST(InstanceNames, StayExactThroughAnySequenceOfEditsUndoAndReopen) {
       application.Do([&] {
         const KIVIProduct_var added = line.Add(line.Root(), before[0]);
         ASSERT_EQ(NameOf(added), free);
-        if (choice < 4) (void)added->SetPrdInstanceName(name.c_str());  // in the same step
+        if (choice < 4) (void)added->SetPrdInstanceName(name.c_str());  // in the same undo step
       });
     } else if (choice < 20 && some != before[0]) {
       application.Do([&] { line.Remove(some); });
@@ -107,7 +107,7 @@ TEST(InstanceNames, StayExactThroughAnySequenceOfEditsUndoAndReopen) {
       continue;
     } else {
       line.Reopen(folder);
-      continue;  // the next edit meets a server that has not been filled
+      continue;  // so the next edit finds an empty name server
     }
     for (const KIVIProduct_var& child : ChildrenOf(line.Root())) {
       ASSERT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), NameOf(child).c_str()), child);
@@ -149,7 +149,7 @@ TEST(InstanceNames, AnEditOfTheParameterTakesTheNameUntilItsUndo) {
     application.Do([&] { (void)name->Valuate(KIVUnicodeString(refused)); });
     EXPECT_EQ(NameOf(valve), "Valve.2");
   }
-  for (int step = 0; step < 3; ++step) line.Undo();  // the refused edits are none
+  for (int step = 0; step < 3; ++step) line.Undo();  // refused edits are no undo steps
   EXPECT_EQ(PrdHolderOf(PrdNameServerOf(line.Root()), "Valve.1"), valve);
 }
 
@@ -206,7 +206,7 @@ TEST(PartNumbers, OneThatComesOnTwoWaysIsFreeWhenBothHaveGone) {
   pump.Add(pump.Root(), bolt);
   pump.Add(pump.Root(), "Local");
   const KIVIProduct_var inPump = line.Add(line.Root(), pump);
-  EXPECT_EQ(line.Find("Pump.1/Bolt.1")->GetPartNumber(), "Bolt");  // a copy is no link
+  EXPECT_EQ(line.Find("Pump.1/Bolt.1")->GetPartNumber(), "Bolt");  // copies do not link documents
   const KIVIProduct_var direct = line.Add(line.Root(), bolt);
   EXPECT_EQ(KIVPrdDocServices::ProductLinkVerify(line.Document(), pump.Document()), S_OK);
   EXPECT_TRUE(IsFreeIn(line, "Local"));
@@ -247,7 +247,7 @@ TEST(PartNumbers, AWaitingProductGetsOneOnlyWhenItIsFreeOnAllWays) {
   const auto server = KIVNew<KIVHybridNameServer>();
   KIVListPtrKIVIAlias objects{holder, holder, waiting};
   Must(server->InitWithList(objects));
-  Must(server->InitWithList(objects));  // replaces what it held
+  Must(server->InitWithList(objects));  // replaces the former names
   EXPECT_EQ(server->AddSuperSet(nullptr), S_OK);
 
   for (const KIVIAlias_var& expected : {holder, waiting}) {
@@ -326,7 +326,8 @@ TEST_F(TwoValves, AnAssemblyAboveRefusesTheSecond) {
   EXPECT_EQ(add(other.Root()), "ProductERR_34");
   EXPECT_EQ(add(valve.Root()), "no failure");
 
-  // A new version may replace the old one only where that goes altogether.
+  // Another valve of the same number may replace the old one only when no instance of the old one
+  // stays.
   const auto replace = [&] {
     KIVIAProduct_var successor;
     return ErrorKeyOf(KIVIAProducts_var(pump.Root())
@@ -592,7 +593,8 @@ TEST(Properties, EachChangeIsLoggedWithItsKindAndARefusedOneIsNot) {
   const auto kindsLogged = [&] {
     std::vector<int> kinds;
     for (const auto& entry : manager.Take()) {
-      if (entry.kind != PdmProperty) kinds.push_back(entry.kind);  // the knowledge engine's own
+      // The knowledge engine logs the changes of properties.
+      if (entry.kind != PdmProperty) kinds.push_back(entry.kind);
     }
     return kinds;
   };

@@ -70,7 +70,7 @@ TEST(KIVPrdDevelFlags, OneIsReadAtEachCallAndOneFromTheSettings) {
   const ScopedEnv defined("ProductRenameImpactBatchMode", "1");
   EXPECT_TRUE(Flags::ProductRenameImpactBatchMode());
 
-  Store("RZ8", "RZ8IntegrationMode", -1);  // Undecided: asked again.
+  Store("RZ8", "RZ8IntegrationMode", -1);  // undecided, so read again next time
   EXPECT_FALSE(Flags::EnableWX4_PS());
   Store("RZ8", "RZ8IntegrationMode", 1);
   EXPECT_TRUE(Flags::EnableWX4_PS());
@@ -195,7 +195,8 @@ TEST(KIVPrdSettings, TheDefaultModesFollowTheCache) {
       "KIVPrdParametersProvider", "KIVPrdRelationsProvider", "KIVAsmCstsProvider", \
       "KIVGOWNavigateProvider", "KIVPrdPublicProvider", "AnApplicationProvider"
 
-/// Makes these names providers, whatever else the module registers.
+/// Registers a provider class for each of these names, so that the order does not depend on the
+/// module's own.
 class StandInProvider final : public KIVINavigateProvider {
   KIV_CLASS(StandInProvider)
 
@@ -234,7 +235,8 @@ void Choose(const Order& order, int promisedCount) {
 
 TEST(TreeOrder, TheDefaultTakesOverTheOlderOptionsAndIsStored) {
   Store(kPrdSettingRepository, "TreeParm", 0);
-  Choose({{"KIVGOWNavigateProvider", 0}, {"KIVPrdMaterialProvider", 0}}, 8);  // Too short to use.
+  // An order with fewer than seven entries has no effect.
+  Choose({{"KIVGOWNavigateProvider", 0}, {"KIVPrdMaterialProvider", 0}}, 8);
   const Order order = PresentOrder();
   EXPECT_THAT(order,
               ElementsAre(Pair("KIVProductsNodeProvider", 2), Pair("KIVPrdRepsNavigProvider", 2),

@@ -58,7 +58,7 @@ struct Dumps : testing::Test {
     return KIVShapeServices::FindElement(box, name);
   }
 
-  /// Every dump that there is of one object.
+  /// The output of all dump functions for one object.
   static std::string All(const KIVBaseUnknown_var& object) {
     Texts lines;
     for (const auto show : {PrdDebugShowCallbacks, PrdDebugShowConnectors,

@@ -20,7 +20,7 @@ inline std::vector<std::string> TextsBelow(const KIVINavigateObject_var& object)
   return texts;
 }
 
-/// A tree of the object, expanded to that depth.
+/// The printed tree of the object, expanded to this depth.
 inline std::string TreeOf(const KIVBaseUnknown_var& object, int depth) {
   KIVNavigBox box;
   box.GetController()->SetDepth(depth);
@@ -28,7 +28,7 @@ inline std::string TreeOf(const KIVBaseUnknown_var& object, int depth) {
   return box.Print().ConvertToChar();
 }
 
-/// Icon and masks.
+/// The names of the icon and masks on the object's node.
 inline std::string LookOf(const KIVBaseUnknown_var& object) {
   const std::string line = TreeOf(object, 0);
   const std::size_t start = line.rfind('[') + 1;
@@ -59,7 +59,7 @@ struct PumpLine {
     line.Add(line.Root(), pump);
   }
 
-  /// Reopens the line while one of its documents has no file.
+  /// Reopens the line without the file of this document.
   void Lose(const TestDocument& document) const {
     line.Save(folder);
     const KIVUnicodeString lost = document.Path();

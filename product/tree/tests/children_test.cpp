@@ -65,7 +65,8 @@ KIV_DEFINE_CLASS(TestApplicationNode, KIVBaseUnknown, KIVCodeExtension, "Piping"
                  "PDMLogCont")
 KIV_TIE(KIVINavigateObject, TestApplicationNode)
 
-/// A product's instance name tells its answers to the tree filter.
+/// Answers the questions of the tree filter. The answers depend on the instance name of the
+/// product.
 class TestFilterStatus final : public KIVIPrdTreeVisuModes {
   KIV_CLASS(TestFilterStatus)
 
@@ -181,7 +182,8 @@ TEST_F(Children, OfAnotherProgramAppearInTheAssembliesAboveItsDocument) {
               ElementsAre("Note"));
   EXPECT_EQ(notes->GetReferenceCount(), references);
 
-  // Designed in the pump, the bolt points at it; but a part takes no providers from others.
+  // The bolt was designed in the context of the pump, so its document points at the pump's. But a
+  // part takes no providers from other documents.
   int index = 0;
   Must(bolt.Root()->AddContext(pump.Find("Bolt.1"), index));
   Must(KIVIProviders_var(pump.Document())->RemoveProvider(IID_KIVINavigateProvider, notes));
@@ -375,7 +377,7 @@ TEST_F(Children, OfAPartInTheCacheAreLoadedByItsExpansionAlone) {
   EXPECT_THAT(tree.Print().ConvertToChar(), HasSubstr("+ " + shape));
 }
 
-/// Random commands on a line.
+/// Does random commands on a line, and undoes or redoes some of them.
 class Editing : public PumpLine {
  public:
   explicit Editing(unsigned seed) : m_random(seed) { line.Add(line.Root(), pump); }
@@ -445,7 +447,7 @@ TEST(TreeKeptUp, EqualsTheTreeBuiltAfresh) {
       SetAutomaticExpand(true);
       Store(kOptions, "TreeProductsNode", int(seed % 2));
       Editing machine(seed);
-      if (seed % 4 < 2) {  // as in a window
+      if (seed % 4 < 2) {  // shown, as in a window
         Must(KIVPrdServicesUI::AddRootVisualizedProduct(machine.line.Root()));
         KIVIProductInSession_var(machine.line.Root())->ConnectAndVisualize(nullptr, 0, 0);
       }

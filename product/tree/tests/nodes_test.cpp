@@ -73,7 +73,7 @@ class TestIcon final : public KIVCustoIconProductAdapter {
 KIV_DEFINE_CLASS(TestIcon, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVICustoIconProduct, TestIcon)
 
-/// An extension feature of another application.
+/// An extension feature of another application, which gives its product the icon "I_Stamped".
 class TestStamp final : public KIVCustoIconProductAdapter {
   KIV_CLASS(TestStamp)
 
@@ -113,7 +113,7 @@ KIV_DEFINE_CLASS(TestVault, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIIconProvider, TestVault)
 KIV_TIE(KIVIPrdNodeShortHelpProvider, TestVault)
 
-/// An attribute whose value is 2 in its type.
+/// A document attribute of any type, whose value is 2.
 class TestAttribute final : public KIVIOmbDocumentReadAttribute {
   KIV_CLASS(TestAttribute)
 
@@ -260,7 +260,7 @@ TEST_F(Nodes, TakeIconsAndMasksFromApplications) {
   TestDecorations::Of(shown).centralMask = "I_Centre";
   auto& extensions = TestDecorations::Of(bolt.Root()).extensions;
 
-  extensions = {KIVNew<TestIcon>("", 1)};  // without an icon it has no say
+  extensions = {KIVNew<TestIcon>("", 1)};  // without an icon, it forbids no mask
   EXPECT_EQ(LookOf(shown),
             "I_PRDProduct I_PRDGearsMask(0,0) I_HasRepresentations(12,0) I_IsContextual(0,0) "
             "I_Centre(3,3)");
@@ -452,7 +452,7 @@ TEST_F(Nodes, OfPublicationsTellWhenTheyLeadNowhere) {
   KIVShapeServices::FindElement(box, "Face.2")->remove(0);
   EXPECT_EQ(LookOf(PublicationOf(bolt.Root(), "Tip")), unresolved);
 
-  const KIVISpecAttrAccess_var ring = PublicationOf(upper, "Seat");  // older data, damaged
+  const KIVISpecAttrAccess_var ring = PublicationOf(upper, "Seat");  // made to lead to itself
   Must(ring->SetSpecObject(ring->GetAttrKey("_Pointage"), pump.Root()));
   Must(ring->SetString(ring->GetAttrKey("_Etiquette"), "Seat"));
   EXPECT_EQ(LookOf(ring), unresolved);

@@ -1,4 +1,5 @@
-// The registry of providers: who is kept, who else gets him, and in which order they are asked.
+// The registry of providers: which providers it keeps, in which other documents it registers them,
+// and in which order they are asked.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -21,7 +22,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
-/// Notes the classes of the providers, and answers E_FAIL for "B".
+/// Records the class of each provider, and answers E_FAIL for "B".
 struct Recorder final : KIVPrdProviderFunctorBase {
   using KIVPrdProviderFunctorBase::KIVPrdProviderFunctorBase;
 
@@ -152,7 +153,7 @@ TEST(Providers, AreAllVisitedWhateverOneAnswers) {
   EXPECT_EQ(KIVProvidersServices::ForEachProvider(nullptr, recorder), E_POINTER);
 }
 
-/// Ends the registration of the next provider.
+/// Removes the next provider from the registry while the providers are being asked.
 struct Withdrawer final : KIVPrdProviderFunctorBase {
   using KIVPrdProviderFunctorBase::KIVPrdProviderFunctorBase;
 
