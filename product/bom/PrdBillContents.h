@@ -13,7 +13,7 @@
 struct PrdBillContent {
   struct Row {
     const PrdBillContent* what;
-    KIVISpecObject_var first;  ///< The first of these components.
+    KIVISpecObject_var first;  ///< The first component of this row.
     int count;
   };
   struct Part {

@@ -229,8 +229,9 @@ class Placement {
   }
 
   /// Gives all new local references, at and below this one, a part number that is free in their
-  /// document. Then activates their components as they were. Links and inputs in them register with
-  /// their targets, so that they hear of renames there. `isBack`: it was cut from this document.
+  /// document. Then activates their components as they were. Links and inputs in these references
+  /// register with their targets, which then tell them of renames. `isBack`: `top` was cut from
+  /// this document.
   void NameNewReferences(const KIVIProduct_var& top, bool isBack) {
     for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
       const KIVIProduct_var reference = std::move(open.back());

@@ -72,8 +72,8 @@ bool IsEditingElsewhere(const KIVDocument* document) {
   return !edited || PrdDocumentOf(edited->GetReferenceProduct()) != document;
 }
 
-/// Warns the user that a part was designed in the context of another assembly. It cannot follow
-/// changes of that assembly from here.
+/// Warns the user that a part was designed in the context of another assembly. In the receiving
+/// assembly, the part is not updated when that other one changes.
 void WarnOfForeignContext(const KIVIProduct_var& root, const KIVDocument* receiving) {
   if (KIVPrdServices::LockForPrdGraph || root->GetContextCount() <= 0) return;
   const KIVNoLoadScope withoutLoading;

@@ -54,7 +54,8 @@ namespace {
 constexpr int kOwnDocument = 1;
 constexpr int kInternal = 2;
 
-/// Products of these types and of types derived from them always stay in their document.
+/// The types that the catalog "KIVPrdExcludeFeatFromExternalize" lists. Products of these types,
+/// and of types derived from them, always stay in their document.
 struct ExcludedTypes {
   ExcludedTypes() {
     constexpr const char* kCatalog = "KIVPrdExcludeFeatFromExternalize";

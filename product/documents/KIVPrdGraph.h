@@ -158,7 +158,7 @@ class KIVPrdGraph {
   explicit KIVPrdGraph(const KIVString& name);
   ~KIVPrdGraph();
 
-  /// Each of these functions answers the existing node when a node is declared again: S_OK for a
+  /// The Create functions answer the existing node when a node is declared again: S_OK for a
   /// reference, S_FALSE for the others. E_FAIL when a node of another kind has the identifier. A
   /// reference that was to be built can be declared again as a "KIVPart" that is not to be built.
   /// The nodes of its instances and children are then deleted.

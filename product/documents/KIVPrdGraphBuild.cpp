@@ -138,7 +138,8 @@ class Build {
     return found == m_existing.end() ? nullptr : found->second;
   }
 
-  // Each of the following answers false when the node has failed.
+  // The next functions find or make the product of a node. They answer false when the node has
+  // failed.
 
   bool Found(KIVPrdReferenceNode& node, KIVIProduct* product) {
     node.SetProduct(product);

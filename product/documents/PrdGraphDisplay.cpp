@@ -30,8 +30,8 @@
 
 namespace {
 
-/// The references of the instances that wait for the next PreProcess. All instances of a reference
-/// have the same shapes.
+/// The references of the instances that NoteLoadedInstance has listed for the next PreProcess. All
+/// instances of a reference have the same shapes.
 struct AwaitingShapes {
   KIVListValKIVIProduct_var references;
 };

@@ -16,8 +16,8 @@ class PrdGraphDisplay {
   /// empty.
   explicit PrdGraphDisplay(const KIVIProduct_var& documentRoot);
 
-  /// Call these for components that a merge has added, and for existing ones whose document stays
-  /// closed.
+  /// Call NoteAdded for a component that a merge has added, and NoteReused for an existing one
+  /// whose document stays closed.
   void NoteAdded(const KIVIProduct_var& father, const KIVIProduct_var& instance);
   void NoteReused(const KIVIProduct_var& instance);
 

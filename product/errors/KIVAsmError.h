@@ -20,7 +20,7 @@ class KIVAsmErrorParam {
 };
 
 /// A numbered error with a short and a long message from the catalog "PRDCmdWorkshop", and the
-/// session's list of those raised.
+/// session's list of raised errors.
 class KIVAsmError {
  public:
   /// Appends error `id`, its placeholders filled, to the list, which owns the result. Null for a

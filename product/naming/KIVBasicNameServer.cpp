@@ -200,8 +200,8 @@ int KIVBasicNameServer::IndexOf(const KIVUnicodeString& name) const {
   return m_index.Find(name.Hash(), [&](int index) { return m_holders[index].name == name; });
 }
 
-// Removes the conflicts for this name that no document brings any more, and those of deleted
-// objects.
+// Removes the conflicts for this name whose objects were removed by all documents that had entered
+// them, and those of deleted objects.
 void KIVBasicNameServer::DropSpentConflicts(const KIVUnicodeString& name) {
   const auto waiting = m_conflicts.find(name);
   if (waiting == m_conflicts.end()) return;

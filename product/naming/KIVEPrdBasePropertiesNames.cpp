@@ -1,5 +1,6 @@
-// The instance names below a product. The name server is filled once. Afterwards it follows every
-// change: renames are recorded for undo, and a removed component gives up its name until an undo.
+// The instance names below a product. The name server is filled once. Afterwards every change is
+// entered in it. Renames are recorded for undo, and a removed component gives up its name until an
+// undo.
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -92,8 +93,8 @@ KIVBasicNameServer* KIVEPrdBaseProperties::BuildNameServer() {
   }
   (void)Server()->InitWithList(aliases);  // conflicts are recorded, not refused
   for (KIVIAlias* const alias : aliases) NoteComponent(alias);
-  // Only a reference hears of changes to its components. The server of an instance is filled again
-  // each time.
+  // Only a reference is told of changes to its components. The server of an instance is filled
+  // again each time.
   m_rare->isServerFilled = PrdIsReference(this);
   return m_rare->server;
 }

@@ -10,8 +10,8 @@ KIV_DECLARE(KIVIAlias)
 
 /// The name server of a document's part numbers. It also holds those of the documents that it
 /// includes (its subsets), and answers to the servers of the documents that include it (its super
-/// sets). A name is counted once for each subset that has it, and the super sets hear only of the
-/// first to bring it and of the last to take it away.
+/// sets). A name is counted once for each subset that has it. It is entered in the super sets with
+/// the first of these subsets, and removed there with the last.
 class KIVHybridNameServer : public KIVBasicNameServer {
   KIV_CLASS(KIVHybridNameServer)
 

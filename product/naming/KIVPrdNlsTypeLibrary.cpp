@@ -86,7 +86,7 @@ KIVICkeType_var DeclareProductTypes(const KIVICkeType_var& sourceType) {
               Message("KIVAsmBom", "KIVAsmBom.BOM.TypePart", "Part"), product);
   DeclareType(package, Library::AssemblyTypeName,
               Message("KIVAsmBom", "KIVAsmBom.BOM.TypeAssy", "Assembly"), product);
-  // The listener also hears of instances of derived types.
+  // The listener is also called for instances of derived types.
   (void)KIVIListenedType_var(product)->AddInstanceListener(KIVNew<KIVPrdTypeListener>());
   return product;
 }

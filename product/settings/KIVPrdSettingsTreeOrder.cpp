@@ -121,7 +121,8 @@ void KIVPrdSettings::SetDefaultOrder() {
   order.Place("KIVAsmCstsProvider", 6, ShownIf(ConstraintsOption()));
   order.Place("KIVGOWNavigateProvider", last, kShown);
 
-  // Of the providers between these two, the ones with a name that the user can see come first.
+  // Of the providers between KIVAsmCstsProvider and KIVGOWNavigateProvider, the ones with a name
+  // that the user can see come first.
   for (int position = kDefaultProviderCount, free = position; position < last; ++position) {
     const KIVString provider = order.names[position];
     if (!HasDisplayName(provider)) continue;

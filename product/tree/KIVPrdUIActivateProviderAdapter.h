@@ -4,8 +4,8 @@
 
 KIV_DECLARE(KIVPrdUIActivateProviderAdapter)
 
-/// Base for providers of applications that follow the activation of objects. All operations do
-/// nothing and answer S_OK.
+/// Base for applications' providers that are told when an object becomes active for editing, and
+/// when it no longer is. All operations do nothing and answer S_OK.
 class KIVPrdUIActivateProviderAdapter : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdUIActivateProviderAdapter)
 

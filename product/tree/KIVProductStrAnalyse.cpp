@@ -118,7 +118,8 @@ class Dependents {
     }
   }
 
-  /// The inputs that wait for the product to publish a name.
+  /// The inputs whose paths end at this product, since the next name does not exist there or is not
+  /// loaded.
   static Objects WaitingInputs(const KIVBaseUnknown* product) {
     Objects inputs;
     for (const KIVBaseUnknown_var& waiting : PrdListWaiting(product)) {
