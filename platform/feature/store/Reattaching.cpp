@@ -72,13 +72,29 @@ void SetElement(Feature& copy, Feature* element) {
   SetOrigin(copy, element->Origin());
 }
 
-/// Whether the copy must look for another element. A copy that was never stored and has no copies
-/// of its own keeps its element, and so does one whose element is merely removed: an undo may make
-/// that the right one again.
+/// The instances of `reference` that may have stored copies below them, or copies from which others
+/// are made. A view may show a million other instances, which need no visit.
+HeldList InstancesToVisit(const Feature& reference) {
+  HeldList found;
+  if (!reference.instances) return found;
+  const auto append = [&](Feature& instance) {
+    if (instance.wasNumbered) found.emplace_back(&instance);
+  };
+  reference.instances->alive.ForEach(append);
+  reference.instances->others.ForEach(append);
+  std::sort(found.begin(), found.end(), [](auto& a, auto& b) { return a->serial < b->serial; });
+  return found;
+}
+
+/// Whether the copy must look for another element. A copy for which neither its own document nor an
+/// assembly above has stored anything keeps its element, and so does one whose element is merely
+/// removed: an undo may make that the right one again
+/// (Histories.AnotherReferenceIsTakenBackExactlyAlsoWhenTheUserHasSeenItThereBefore).
 bool NeedsElement(const Feature& copy) {
   if (IsDetached(copy)) return true;
   const Feature* const owner = copy.reference->father;
-  return (copy.id.number || HasInstances(copy)) && owner && owner != copy.father->reference;
+  if (!owner || owner == copy.father->reference) return false;
+  return copy.isStored || !InstancesToVisit(copy).empty();
 }
 
 void AttachAgain(const Held& copy) {
@@ -101,20 +117,6 @@ void RefreshBelow(const Feature& father) {
     Refresh(*copy);
     RefreshBelow(*copy);
   }
-}
-
-/// The instances of `reference` that may have stored copies below them, or copies from which others
-/// are made. A view may show a million other instances, which need no visit.
-HeldList InstancesToVisit(const Feature& reference) {
-  HeldList found;
-  if (!reference.instances) return found;
-  const auto append = [&](Feature& instance) {
-    if (instance.wasNumbered) found.emplace_back(&instance);
-  };
-  reference.instances->alive.ForEach(append);
-  reference.instances->others.ForEach(append);
-  std::sort(found.begin(), found.end(), [](auto& a, auto& b) { return a->serial < b->serial; });
-  return found;
 }
 
 /// The features whose copies are being reattached, innermost first. In a damaged file, a feature

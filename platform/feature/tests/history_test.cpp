@@ -483,6 +483,24 @@ TEST_F(Histories, AnotherReferenceForAComponentThatHadLostItsOwnIsTakenBackExact
   EXPECT_EQ(KIVDumpDocument(lineDocument), before);
 }
 
+TEST_F(Histories, AnotherReferenceIsTakenBackExactlyAlsoWhenTheUserHasSeenItThereBefore) {
+  const Node plant = NewAssembly(NewDocument(PathOf("Plant")), "Plant");
+  const Node lineInPlant = plant.Add("children", line, "Line.1");
+  for (const Node& seen : {line, plant}) {
+    SCOPED_TRACE(seen.Name());
+    const std::string before = KIVDumpDocument(lineDocument) + ViewOf(seen);
+    Do([&] { EXPECT_OK(KIVSpecRebase(pump1, bolt, nullptr)); });
+    (void)ViewOf(seen);
+    ASSERT_OK(lineDocument->Undo());
+    Do([&] {
+      EXPECT_OK(KIVSpecObjServices::PlugInstanceToReference(pump1, bolt));
+      EXPECT_OK(bolt.Values()->NotifyListChange(nullptr));
+    });
+    ASSERT_OK(lineDocument->Undo());
+    EXPECT_EQ(KIVDumpDocument(lineDocument) + ViewOf(seen), before);
+  }
+}
+
 // The positions that new features get in the step that makes them need no entries in the history.
 // Those that they get in the next step do.
 TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
