@@ -10,6 +10,6 @@ class KIVCacheSetting {
   /// visualization files until somebody needs their geometry.
   int GetActivationMode();
   void SetActivationMode(int mode);
-  /// The dates in file names: 0 UTC, 1 local time.
+  /// How the date in the name of a visualization file is written: 0 in UTC, 1 in local time.
   int GetTimeFormatW();
 };

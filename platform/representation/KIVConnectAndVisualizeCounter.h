@@ -1,12 +1,13 @@
 #pragma once
 
-/// Counts how deep connections of products are nested; one lives for each.
+/// Counts how deep calls that connect products to the views are nested: each such call holds one
+/// object of this class while it runs.
 struct KIVConnectAndVisualizeCounter {
   KIVConnectAndVisualizeCounter() { ++_counter; }
   ~KIVConnectAndVisualizeCounter() { --_counter; }
   KIVConnectAndVisualizeCounter(const KIVConnectAndVisualizeCounter&) = delete;
   KIVConnectAndVisualizeCounter& operator=(const KIVConnectAndVisualizeCounter&) = delete;
 
-  /// 1 during the outermost connection.
+  /// 1 during the outermost call.
   static inline int _counter = 0;
 };

@@ -1,13 +1,13 @@
-// KIVIProductRep on bag features. A product answers the interface in full and speaks for its bags;
-// a bag does what its stored data allow.
+// How a bag feature answers KIVIProductRep, as far as its stored data allow. The product that owns
+// the bag answers the whole interface.
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVIProductRep.h"
 
-/// What the bags of present and of older data share. The product of the bag knows which
-/// representation is active, and only the product makes changes that reach beyond the bag.
+/// What bags of the present version and of older data share. The bag asks its product which
+/// representation is active, and leaves changes that reach beyond the bag to the product.
 class KIVEBag : public KIVIProductRep {
   KIV_CLASS(KIVEBag)
 
@@ -102,7 +102,7 @@ class KIVEBagOfReps final : public KIVEBag {
   }
 
   HRESULT SetDefaultRep(const KIVUnicodeString& name) override {
-    // A representation may itself be called "Default".
+    // A representation that is itself named "Default" comes before the present default.
     KIVIPrdRepresentation_var representation = At(Names().Locate(name));
     return representation || GetRep(name, representation, 1) ? StoreDefault(representation)
                                                              : E_FAIL;

@@ -1,4 +1,5 @@
-// What "PRDREP" features and virtual representations answer, beside their view.
+// What "PRDREP" features and virtual representations answer. Their view is in
+// KIVRepresentationView.cpp.
 
 #include <memory>
 
@@ -26,7 +27,8 @@
 #include "platform/visualization/KIVExtIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 
-/// Counts the showings of a representation; its shapes are connected below it while there is one.
+/// The model events of a representation. Counts its showings; as long as there is one, the model
+/// events of its shapes are connected to them.
 class KIVERepresentationEvents final : public KIVExtIModelEvents {
   KIV_CLASS(KIVERepresentationEvents)
 
@@ -60,7 +62,7 @@ KIV_TIE(KIVIModelFather, KIVERepresentationEvents)
 
 namespace {
 
-// Nothing for an object that is not shown.
+// Draws an object again; does nothing when it is not shown.
 void DrawAgain(const KIVBaseUnknown* object) {
   const auto view = KIVI3DGeoVisu_var::Existing(object);
   if (view) view->ModifyRep(KIVModify(view, IID_KIVBaseUnknown));
@@ -73,7 +75,8 @@ void ShowPresentShapes(const KIVBaseUnknown* representation) {
   DrawAgain(representation);
 }
 
-// The same for a stored representation and the copies that instances have of it.
+// Does what ShowPresentShapes does, for a stored representation and the copies that instances have
+// of it.
 void ShowEverywhere(const KIVISpecObject_var& stored) {
   ShowPresentShapes(stored);
   const std::unique_ptr<KIVSpecIterator> copies(KIVSpecListAllInstances(stored));
@@ -111,13 +114,13 @@ class KIVEShapeFollower final : public KIVShapeFollower {
     }
   }
 
-  // Only what the step touched is drawn again: a shape may have any number of triangles.
+  // Draws again only what the undone step has changed: a shape may have any number of triangles.
   void AfterUndo(const char*, void*, KIVNotification* notification, void*, int) {
     const KIVListValKIVBaseUnknown_var& touched =
         *KIVSpecNotification_var(notification)->GivePath();
     KIVListValKIVBaseUnknown_var representations;
-    // In the list, elements come after their shape. They are drawn first, and the shape takes the
-    // new drawings.
+    // In the list, elements come after their shape. So the list is read backwards: the elements are
+    // drawn first, and the drawing of the shape then contains the new ones.
     for (int i = touched.Size(); i >= 1; --i) {
       if (touched[i]->IsNull()) continue;
       if (touched[i]->IsAKindOf("PRDREP")) representations.Append(touched[i]);
@@ -125,7 +128,7 @@ class KIVEShapeFollower final : public KIVShapeFollower {
         DrawAgain(touched[i]);
       }
     }
-    // Views that were drawn while a shape was removed lack it.
+    // A view that was drawn while a shape was removed doesn't show it.
     const auto whole = KIVI3DGeoVisu_var::Existing(GetImpl());
     for (const KIVISpecAttrAccess_var shape : std::exchange(removed_, {})) {
       if (shape->IsNull()) continue;
@@ -139,7 +142,7 @@ class KIVEShapeFollower final : public KIVShapeFollower {
   }
 
   bool isFollowing_ = false;
-  KIVListValKIVBaseUnknown_var removed_;  ///< The shapes that the undo under way may bring back.
+  KIVListValKIVBaseUnknown_var removed_;  ///< Shapes that this undo may bring back.
 };
 
 KIV_DEFINE_CLASS(KIVEShapeFollower, KIVBaseUnknown, KIVDataExtension, "KIVDocument")

@@ -4,10 +4,10 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// An element of a shape. Its late type is also a kind of "KIVGeometry".
+/// An element of a shape, as a face. `IsAKindOf("KIVGeometry")` is true for it, too.
 KIV_INTERFACE(KIVGeometry, "")
 class KIVGeometry : public virtual KIVBaseUnknown {
  public:
-  /// Nine numbers a triangle: x, y and z of its corners.
+  /// Nine numbers for each triangle: x, y and z of its three corners.
   virtual std::vector<double> GetTriangles() = 0;
 };

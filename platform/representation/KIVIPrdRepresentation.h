@@ -20,29 +20,30 @@ enum repMode : int {
 KIV_INTERFACE(KIVIPrdRepresentation, "{EF8D8047-1FDF-11D3-9447-0008C7194B40}")
 class KIVIPrdRepresentation : public virtual KIVBaseUnknown {
  public:
-  /// As the next one; the lists and the flag are left alone.
+  /// Does what `SwapShape(mode)` does. The lists and the flag are neither read nor changed.
   virtual HRESULT SwapShape(repMode mode, KIVListValKIVBaseUnknown_var*& in,
                             KIVListValKIVBaseUnknown_var*& out, unsigned char flag) = 0;
-  /// Draws the shapes in that mode from now on, for this session.
+  /// Draws the shapes in the given mode from now on, for this session.
   virtual HRESULT SwapShape(repMode mode) = 0;
-  /// May be empty.
+  /// The name of the representation; may be empty.
   virtual KIVUnicodeString GetName() = 0;
-  /// A new list of the shapes that answer the interface, by the load rule. A shape that is not
-  /// loaded while its visualization file is open gives that file's document. E_FAIL and null when
-  /// there is none.
+  /// Makes a list of the shapes that answer the interface `answered`, loaded by the load rule. For
+  /// a shape that is not loaded, while its visualization file is open, the list has the document of
+  /// that file. E_FAIL and null when the list would be empty.
   virtual HRESULT ListShapes(KIVListValKIVBaseUnknown_var*& list, const IID& answered) = 0;
-  /// Ends one showing of the representation (see Connect). With the last one, the shapes' model
-  /// events are disconnected.
+  /// Ends one showing of the representation, which Connect or KIVIPrsRep::ConnectShared began. The
+  /// last one to end disconnects the model events of the shapes from those of the representation.
   virtual HRESULT Disconnect() = 0;
   /// The document of a shape; loads nothing.
   virtual HRESULT GetDocId(int shape, KIVIDocId_var& id) = 0;
   /// S_OK: the shape's document is in session, and not only its visualization file. Else E_FAIL.
   virtual HRESULT GetLoadState(int shape) = 0;
-  /// As ListShapes, without visualization files.
+  /// Does what ListShapes does, but leaves visualization files out.
   virtual HRESULT ListObjects(KIVListValKIVBaseUnknown_var*& list, const IID& answered) = 0;
-  /// Begins one more showing of the representation, below whose model events those of the shapes
-  /// are then connected. With `redraw`, Visualize follows.
+  /// Begins one more showing of the representation, and connects the model events of its shapes to
+  /// its own, so that listeners of the representation hear of changes to its shapes. With `redraw`
+  /// the representation is drawn again.
   virtual HRESULT Connect(unsigned char redraw) = 0;
-  /// Where the representation is shown, draws it again with what is loaded by now.
+  /// Draws the representation again where it is shown, with the shapes that are loaded by now.
   virtual HRESULT Visualize() = 0;
 };

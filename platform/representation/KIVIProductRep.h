@@ -24,8 +24,9 @@ class KIVIProductRep : public virtual KIVBaseUnknown {
                            unsigned char force) = 0;
   /// Removes the whole representation; the first remaining one replaces a removed default.
   virtual HRESULT RemoveShape(const KIVUnicodeString& name) = 0;
-  /// Its position from 1, or 0. With `fallback`, a lone or first representation may stand in for
-  /// one without a name.
+  /// The position of the representation with that name, from 1; 0 when there is none. With
+  /// `fallback`, the first representation may stand in when none has that name: for an empty name,
+  /// or when it is the only one and has no name itself.
   virtual int GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_var& representation,
                      unsigned char fallback) = 0;
   virtual HRESULT GetDefaultRep(KIVIPrdRepresentation_var& representation) = 0;
@@ -36,15 +37,16 @@ class KIVIProductRep : public virtual KIVBaseUnknown {
   virtual KIVListValKIVUnicodeString* ListShapeRep() = 0;
   /// E_FAIL and null when there is no representation.
   virtual HRESULT GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) = 0;
-  /// For this session. An empty name leaves none active.
+  /// Makes a representation the one that is shown, for this session. With an empty name, none is.
   virtual HRESULT SetActiveRep(const KIVUnicodeString& name) = 0;
   /// The first shape of the active representation.
   virtual KIVILinkableObject_var GetActiveShapeRep() = 0;
   virtual HRESULT GetActiveRep(KIVIPrdRepresentation_var& representation) = 0;
   virtual KIVUnicodeString GetActiveName() = 0;
   virtual HRESULT Rename(const KIVUnicodeString& oldName, const KIVUnicodeString& newName) = 0;
-  /// S_OK or E_FAIL, as is the next.
+  /// S_OK when the representation of that name is active, else E_FAIL.
   virtual HRESULT IsActive(const KIVUnicodeString& name) = 0;
+  /// S_OK when the product has a representation of that name, else E_FAIL.
   virtual HRESULT IsAssociated(const KIVUnicodeString& name) = 0;
   virtual int GetSize() = 0;
   /// KIVIPrdRepresentation::SwapShape of each representation; `mode` is a repMode.

@@ -30,6 +30,7 @@ class KIVIPrsRep : public virtual KIVBaseUnknown {
                            const KIVUnicodeString& path) = 0;
   virtual HRESULT RemoveShape(int shape) = 0;
   virtual void SetName(const KIVUnicodeString& name) = 0;
-  /// Counts one more showing and does nothing else; KIVIPrdRepresentation::Disconnect ends it.
+  /// Begins one more showing, as KIVIPrdRepresentation::Connect does, but connects no events and
+  /// draws nothing. KIVIPrdRepresentation::Disconnect ends it.
   virtual void ConnectShared() = 0;
 };

@@ -7,18 +7,21 @@
 class KIVIPrdRepresentation;
 class KIVMathTransformation;
 
-/// A scene: values of its own for the products that it holds, for this session, leaving their
-/// features alone. A read that fails means that the product's own data hold.
+/// A scene: gives the products below its root positions, looks and active representations that hold
+/// for this session and leave the products' features alone. A Get or List that fails means that the
+/// scene sets nothing, and the product's own value holds.
 KIV_INTERFACE(KIVITransientModel, "")
 class KIVITransientModel : public virtual KIVBaseUnknown {
  public:
-  /// A second call for the same representation changes nothing.
+  /// Shows one more representation of the product in the scene. One that is active already stays
+  /// so.
   virtual HRESULT AddActiveRep(KIVBaseUnknown* product, KIVIPrdRepresentation* representation) = 0;
   virtual HRESULT RemoveActiveRep(KIVBaseUnknown* product,
                                   KIVIPrdRepresentation* representation) = 0;
   virtual HRESULT RemoveAllActiveReps(KIVBaseUnknown* product) = 0;
-  /// Appends them in the order of their addition. E_FAIL until one of the three above was called
-  /// for the product, and again after ForgetActiveReps.
+  /// Appends the active representations, in the order in which they were added. E_FAIL when the
+  /// scene sets none: AddActiveRep, RemoveActiveRep and RemoveAllActiveReps were never called for
+  /// the product, or not since ForgetActiveReps.
   virtual HRESULT ListActiveReps(KIVBaseUnknown* product, KIVListValKIVBaseUnknown_var& list) = 0;
 
   virtual HRESULT SetActivationState(KIVBaseUnknown* product, int on) = 0;
@@ -35,20 +38,22 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
   /// E_FAIL for a product that the scene leaves out of the 3D view and the tree.
   virtual HRESULT IsProductVisible(KIVBaseUnknown* product) = 0;
 
-  /// As in KIVIVisProperties.
+  /// Sets graphic properties, with the arguments of KIVIVisProperties::SetPropertiesAtt.
   virtual HRESULT SetPropertiesAtt(KIVBaseUnknown* product, const KIVVisPropertiesValues& values,
                                    KIVVisPropertyType type, int geometryType, unsigned sub,
                                    int flag) = 0;
-  /// E_FAIL unless the scene sets the type, or for KIVVisAll every type of the geometry type.
+  /// E_FAIL unless the scene sets this property, or for KIVVisAll all properties of the geometry
+  /// type.
   virtual HRESULT GetPropertiesAtt(KIVBaseUnknown* product, KIVVisPropertiesValues& values,
                                    KIVVisPropertyType type, int geometryType, unsigned sub,
                                    int flag) = 0;
 
-  /// The product's own active representations hold again.
+  /// Drops what the scene has set, so that the product's own active representations are shown
+  /// again.
   virtual HRESULT ForgetActiveReps(KIVBaseUnknown* product) = 0;
-  /// Call this when a product's own values change while the scene is open. Like a product that the
-  /// scene itself has changed, it is then drawn anew when the scene ends.
+  /// Call this when a product's own values change while the scene is open. The product is then
+  /// drawn anew when the scene ends, as are those that the scene itself has changed.
   virtual HRESULT DrawAnewAtEnd(KIVBaseUnknown* product) = 0;
-  /// From 1 on; no other scene has the same, also after its end.
+  /// The number of the scene, from 1. No two scenes of a session ever have the same.
   virtual int GetNumber() = 0;
 };

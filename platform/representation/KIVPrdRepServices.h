@@ -9,7 +9,7 @@ class KIVIDocId;
 class KIVIPrdRepresentation;
 class KIVTime;
 
-/// An answer of the cache look-ups, though not a failure code: the file could not be written.
+/// What SeekInCache returns when it could not write the file. SUCCEEDED() is true for it.
 inline constexpr HRESULT KIVCacheRefused = static_cast<HRESULT>(0x00280000);
 
 class KIVPrdRepServices {
@@ -22,17 +22,20 @@ class KIVPrdRepServices {
   static HRESULT ListShapeAndRoots(KIVIPrdRepresentation* representation,
                                    KIVListValKIVBaseUnknown_var& list);
 
-  /// Finds the visualization file of a stored document; `kind` is "cgr". It lies beside the
+  /// Finds the visualization file of a stored document; `kind` is "cgr". The file lies beside the
   /// document and is named `<document file>.YYYY-MM-DD-hh-mm-ss.cgr` after the document's time
-  /// stamp, so that of an earlier state is never found. With `produce` a missing one is made, which
-  /// opens the document for a moment, and the outdated ones are deleted.
+  /// stamp (when its content last changed), so the file of an earlier state is never found. With
+  /// `produce` a missing one is made, which opens the document for a moment, and the outdated ones
+  /// are deleted.
   ///
   /// S_OK: `path` is a new text (delete[]); in every other case it is null. E_FAIL: there is no
-  /// file. E_NOINTERFACE: documents of that type never have one. KIVCacheRefused. A null `stamp` is
-  /// read from the document's file. `idText` has no effect.
+  /// file. E_NOINTERFACE: documents of that type never have one. KIVCacheRefused: it cannot be
+  /// written. `stamp` is the document's time stamp; when null, it is read from the document's file.
+  /// `idText` has no effect.
   static HRESULT SeekInCache(KIVIDocId* document, const char* kind, char*& path, int produce,
                              const KIVUnicodeString& idText, const KIVTime* stamp);
-  /// The same for a caller who knows the stamp. The texts have no effect.
+  /// Does what SeekInCache does, for a caller who knows the document's time stamp. The texts have
+  /// no effect.
   static HRESULT SeekInCacheDirectDocInfoAccess(KIVIDocId* document, const char* kind, char*& path,
                                                 int produce, const KIVUnicodeString& idText,
                                                 const KIVTime& stamp,

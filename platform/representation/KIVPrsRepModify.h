@@ -3,13 +3,14 @@
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVList.h"
 
-/// A shape is leaving a representation. Dispatched on the representation's model events, it takes
-/// the shape out of the view.
+/// Tells that a shape is leaving a representation. Dispatched on the model events of the
+/// representation, it takes the shape out of the view.
 class KIVPrsRepModify : public KIVNotification {
   KIV_CLASS(KIVPrsRepModify)
 
  public:
-  /// The shapes before and after, the one that leaves as an empty entry. Both lists are copied.
+  /// `before` and `after` list the shapes before and after the removal; in `after`, the entry of
+  /// the removed one is empty. Both lists are copied.
   KIVPrsRepModify(KIVBaseUnknown* representation, const KIVListValKIVBaseUnknown_var* before,
                   const KIVListValKIVBaseUnknown_var* after);
 

@@ -4,7 +4,8 @@
 
 KIV_DECLARE(KIVPrsSceneRootEventDispatcher)
 
-/// Publishes, without data, that a document with a scene is about to be saved or has been.
+/// Publishes an event before and after each save of a document on which a scene is open. The events
+/// carry no data.
 class KIVPrsSceneRootEventDispatcher : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrsSceneRootEventDispatcher)
 

@@ -16,7 +16,7 @@ KIV_DEFINE_CLASS(KIVPrsRepModify, KIVNotification, KIVImplementation)
 
 namespace {
 
-// What the work mode of a document in session wants drawn; empty when it has no say.
+// What the work mode of a document wants drawn for a shape; empty when it leaves that open.
 KIVBaseUnknown_var DrawnByWorkMode(const KIVBaseUnknown_var& source, KIVISpecAttrKey* key,
                                    int shape, KIVDocument* document) {
   const KIVIPrdLoadedMode_var mode(document);

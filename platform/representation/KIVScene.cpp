@@ -20,7 +20,7 @@
 #include "platform/visualization/KIVModelNotification.h"
 #include "platform/visualization/KIVPathElement.h"
 
-/// A scene is its own manager.
+/// A scene. It answers KIVITransientModelManager, too, and then gives itself.
 class KIVScene final : public KIVITransientModel, public KIVITransientModelManager {
   KIV_CLASS(KIVScene)
 
@@ -167,8 +167,9 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     if (view && !product->IsNull()) view->ModifyRep(KIVModify(product, what));
   }
 
-  /// At the end of the scene, tells of the product's own look where the scene had set another one.
-  /// The product's instances have inherited that one, also in windows on other assemblies.
+  /// When the scene has given the product another look, tells the listeners at its end that the
+  /// product's own look holds again. Instances of the product had inherited the look of the scene,
+  /// also in windows on other assemblies.
   static void TellOfLook(const KIVIVisProperties_var& product, const KIVVisPropertiesValues& look) {
     if (look.IsEmpty() || product->IsNull()) return;
     for (const int group : {KIVVisGlobal, KIVVisLook}) {
@@ -182,7 +183,8 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     }
   }
 
-  // A scene belongs to those who hold it, not to the session.
+  // The open scenes. They live as long as somebody holds them, also beyond the session, so this
+  // list is no KIVSessionState.
   static std::vector<KIVScene*>& Open() {
     static auto* const scenes = new std::vector<KIVScene*>;
     return *scenes;

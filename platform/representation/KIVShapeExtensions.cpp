@@ -72,7 +72,8 @@ KIV_DEFINE_CLASS(KIVEShapeEvents, KIVExtIModelEvents, KIVDataExtension, "SHAPE",
 KIV_TIE(KIVIModelEvents, KIVEShapeEvents)
 KIV_TIE(KIVIModelFather, KIVEShapeEvents)
 
-/// Listeners must not take an unload for a removal.
+/// Tells KIVEShapeEvents when a shape is only unloaded, so that listeners don't take it for
+/// removed.
 class KIVEShapeLifeCycle final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVEShapeLifeCycle)
 
@@ -106,13 +107,13 @@ class KIVEShapeParameters final : public KIVCkeBasicAdapter {
 KIV_DEFINE_CLASS(KIVEShapeParameters, KIVCkeBasicAdapter, KIVCodeExtension, "SHAPE")
 KIV_TIE(KIVIParmPublisher, KIVEShapeParameters)
 
-/// The step from a shape, or from a document of shapes, to an element. In a document the first
-/// shape with an element of that name has it.
+/// The step of a path from a shape, or from a document of shapes, to one of its elements. In a
+/// document where several shapes have an element of that name, the first shape counts.
 class KIVEGeometryStep final : public KIVTechnoRootExt, public KIVITechnoLinkableGeometry {
   KIV_CLASS(KIVEGeometryStep)
 
  public:
-  /// Fails for an element whose name would lead to another one.
+  /// Gives the name of an element. Fails when the path would lead to another element of that name.
   HRESULT GetName(IUnknown* object, KIVWChar** name) override {
     if (!name) return E_POINTER;
     const KIVISpecObject_var element(object);

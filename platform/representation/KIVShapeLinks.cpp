@@ -17,7 +17,8 @@ KIV_DEFINE_CLASS(KIVVirtualRep, KIVBaseUnknown, KIVImplementation)
 
 namespace {
 
-/// The attribute of the representation that was asked last. All of a session mostly share it.
+/// The key of "_Shapes" in the representation that was asked last. It mostly fits the next one,
+/// too.
 KIVISpecAttrKey*& LatestShapesKey() {
   struct Latest {
     KIVISpecAttrKey* key = nullptr;
@@ -25,7 +26,8 @@ KIVISpecAttrKey*& LatestShapesKey() {
   return KIVSessionState<Latest>().key;
 }
 
-/// The last link in the chain of references: the first one that cannot be followed.
+/// Follows the references of a feature as far as they are loaded, and gives the link where that
+/// ends.
 _SEQUENCE_octet LastLinkFrom(const KIVISpecObject_var& feature) {
   if (!feature) return {};
   _SEQUENCE_octet link = LastLinkFrom(feature->GetReference());
@@ -52,7 +54,7 @@ KIVVirtualRep_var KIVVirtualRep::GetOther(const KIVUnicodeString& name) {
   return others_.emplace_back(other);
 }
 
-// Each occurrence that is drawn asks several times, so the usual case takes no query.
+// Drawing makes several of these for each occurrence, so the usual case takes no query.
 KIVShapeLinks::KIVShapeLinks(const KIVBaseUnknown* representation)
     : representation_(representation),
       key_(LatestShapesKey()),
@@ -85,7 +87,8 @@ KIVDocument* KIVShapeLinks::FindDocument(const KIVBaseUnknown* representation, i
 
 KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
   if (!key_) return Has(shape) ? KIVVirtualRep_var(representation_)->GetDocId() : nullptr;
-  // Asked for each occurrence that is drawn: a shape in session saves making and reading its link.
+  // Drawing asks this for each occurrence. When the shape is in session, its document is known
+  // without making and reading a link.
   const KIVBaseUnknown_var loaded = Attributes()->GetObject(key_, shape, IN_SESSION);
   if (const KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) {
     return document->GetDocId();

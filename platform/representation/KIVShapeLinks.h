@@ -11,22 +11,23 @@ class KIVShapeLinks {
  public:
   explicit KIVShapeLinks(const KIVBaseUnknown* representation);
 
-  /// The document of a shape; null while it is not in session. Mostly costs no query.
+  /// The document of a shape; null while it is not in session. A loaded shape costs no query.
   static KIVDocument* FindDocument(const KIVBaseUnknown* representation, int shape);
 
   int GetCount() const { return count_; }
   _SEQUENCE_octet GetLink(int shape) const;
   KIVIDocId_var GetDocId(int shape) const;
-  /// The shape by the load rule; empty when that gives none.
+  /// The shape, loaded by the load rule (KIVIPrdRepresentation); empty when it is not loaded.
   KIVBaseUnknown_var GetShape(int shape) const;
   bool Has(int shape) const { return shape >= 1 && shape <= GetCount(); }
 
-  // Where they are stored; empty and null for a virtual representation.
+  // The feature and the attribute in which the links are stored; empty and null for a virtual
+  // representation.
   KIVISpecAttrAccess_var Attributes() const { return representation_; }
   KIVISpecAttrKey* Key() const { return key_; }
 
  private:
-  /// A shape that is a loaded feature. Null says nothing: ask for it the long way.
+  /// The shape when it is a loaded feature. After null, ask GetShape: it finds every shape.
   static KIVBaseUnknown* FindFeature(const KIVBaseUnknown* representation, int shape);
 
   const KIVBaseUnknown* const representation_;

@@ -53,7 +53,7 @@ bool IsBoxSize(const double* size) {
 
 KIVUnicodeString FaceName(int face) { return "Face." + std::to_string(face + 1); }
 
-// Two triangles, counterclockwise as seen from outside.
+// The two triangles of a face of a box, counterclockwise as seen from outside.
 std::array<double, 18> BoxFace(const double size[3], int face) {
   const int axis = face / 2;
   const bool isHigh = face % 2;

@@ -20,20 +20,21 @@ class KIVShapeServices {
   /// that is empty, taken or holds a "!".
   static HRESULT AddElement(KIVISpecObject* shape, const KIVUnicodeString& name,
                             std::span<const double> corners, KIVISpecObject_var& element);
-  /// Raises the update stamps of the element and its shape, and tells their listeners with a
-  /// KIVResultCompletedNotification. S_FALSE when the element has these triangles already.
+  /// Changes the triangles of an element, raises the update stamps of the element and of its shape,
+  /// and sends their listeners a KIVResultCompletedNotification. S_FALSE when the element has these
+  /// triangles already.
   static HRESULT SetTriangles(KIVISpecObject* element, std::span<const double> corners);
   /// Empty when the shape has no element of that name.
   static KIVISpecObject_var FindElement(KIVISpecObject* shape, const KIVUnicodeString& name);
-  /// The shapes of a document, in the order of their making; for a shape, itself.
+  /// The shapes of a document, in the order in which they were made; given a shape, that one alone.
   static KIVListValKIVBaseUnknown_var ListShapes(KIVBaseUnknown* shapeOrDocument);
-  /// The elements of those shapes. Each answers KIVGeometry.
+  /// The elements of the shapes that ListShapes gives. Each answers KIVGeometry.
   static KIVListValKIVBaseUnknown_var ListElements(KIVBaseUnknown* shapeOrDocument);
 
   /// A box from the origin to `size`, with the elements "Face.1" to "Face.6": the low and the high
   /// side along x, then along y and z. E_INVALIDARG unless all sizes are above 0.
   static HRESULT MakeBox(KIVIContainer* container, const KIVUnicodeString& name,
                          const double size[3], KIVISpecObject_var& shape);
-  /// Changes only the faces that move or stretch.
+  /// Changes the triangles of those faces that move or stretch, and of no others.
   static HRESULT ResizeBox(KIVISpecObject* box, const double size[3]);
 };

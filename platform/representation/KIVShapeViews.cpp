@@ -10,7 +10,7 @@
 
 namespace {
 
-// The features stay alive in their document.
+// A list of plain pointers to features, which stay alive in their document.
 KIVListPtrKIVBaseUnknown* Borrow(const KIVListValKIVBaseUnknown_var& features) {
   auto* const list = new KIVListPtrKIVBaseUnknown(features.Size());
   for (const KIVBaseUnknown_var& feature : features) list->Append(feature);
@@ -61,7 +61,7 @@ class KIVEShapeDocumentView final : public KIVExtIVisu {
 KIV_DEFINE_CLASS(KIVEShapeDocumentView, KIVExtIVisu, KIVDataExtension, "KIVShape")
 KIV_TIE(KIVI3DGeoVisu, KIVEShapeDocumentView)
 
-/// Draws nothing for a damaged file.
+/// The view of a visualization file: its triangles, or nothing when the file is damaged.
 class KIVEVisualizationFileView final : public KIVExtIVisu {
   KIV_CLASS(KIVEVisualizationFileView)
 
@@ -75,7 +75,7 @@ class KIVEVisualizationFileView final : public KIVExtIVisu {
 KIV_DEFINE_CLASS(KIVEVisualizationFileView, KIVExtIVisu, KIVDataExtension, "cgr")
 KIV_TIE(KIVI3DGeoVisu, KIVEVisualizationFileView)
 
-/// The root of a visualization file shows what its document does.
+/// The view of the root object of a visualization file: shows what the file as a whole shows.
 class KIVEVisualizationRootView final : public KIVExtIVisu {
   KIV_CLASS(KIVEVisualizationRootView)
 

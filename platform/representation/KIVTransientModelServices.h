@@ -4,8 +4,9 @@
 
 class KIVTransientModelServices {
  public:
-  /// E_FAIL and an empty handle unless a scene holds the product: one comparison while there is no
-  /// scene at all. Of several scenes, the latest one on the nearest father counts.
+  /// Finds the scene that holds a product. Of several, it is the latest one on the nearest father.
+  /// E_FAIL and an empty handle when there is none; while no scene is open at all, this costs one
+  /// comparison.
   static HRESULT GetTransientModelManager(KIVBaseUnknown* product,
                                           KIVITransientModelManager_var& manager) {
     if (AnyScene()) return FindManager(product, manager);
@@ -14,8 +15,8 @@ class KIVTransientModelServices {
   }
   static bool AnyScene() { return openScenes_ != 0; }
 
-  /// Grows with every change that the scene makes to the product, or to any product when that is
-  /// null. 0 before the first.
+  /// A number that grows with every change that the scene makes to the product or, when `product`
+  /// is null, to any product. 0 before the first change.
   static int GetSceneProductUpdateStamp(KIVBaseUnknown* product, KIVITransientModel* scene);
   /// A new scene, which holds the root and all below it until its last release.
   static HRESULT OpenScene(KIVBaseUnknown* root, KIVITransientModel_var& scene);

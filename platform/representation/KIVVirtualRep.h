@@ -24,7 +24,8 @@ class KIVVirtualRep : public virtual KIVBaseUnknown {
   const KIVUnicodeString& GetName() const { return name_; }
   /// The stored link to the product's reference.
   const _SEQUENCE_octet& GetReferenceLink() const { return link_; }
-  /// The document of that link. Read once, since each occurrence that is drawn asks several times.
+  /// The document of that link. It is read from the link only once, since drawing asks for it
+  /// several times for each occurrence.
   const KIVIDocId_var& GetDocId() const { return document_; }
 
  private:

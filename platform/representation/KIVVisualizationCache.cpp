@@ -31,28 +31,30 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// What follows the name of the document's file; "0" stands for a digit.
+// The end of the name of a visualization file, behind the name of the document's file; "0" stands
+// for any digit.
 constexpr std::string_view NameEnd = ".0000-00-00-00-00-00.cgr";
 
 using Head = KIVVisualizationFile::Head;
 
-// A time stamp lies inside its document's file. It is read again only when that file has changed.
+// What is known of each document's file and of its visualization file. The time stamp lies inside
+// the document's file and is read again only when that file has changed.
 struct KnownStamps {
   struct Entry {
     fs::file_time_type written;
     KIVTime stamp{0};
-    // Of the visualization file that was found or made for this state.
+    // The head and the date of the visualization file that was found or made for `stamp`.
     std::unique_ptr<const Head> head;
     fs::file_time_type made;
-    // The KIVDrawing in which that file was last found to be up to date, and the file as a document
-    // that was open then.
+    // The KIVDrawing in which the visualization file was last found to be up to date, and that file
+    // as a document, if it was open then.
     unsigned long drawing = 0;
     KIVDocument_var file = nullptr;
 
     bool IsOfThisDrawing() const { return drawing != 0 && drawing == KIVDrawing::Current(); }
   };
   std::unordered_map<KIVUnicodeString, Entry> ofDocument;
-  /// The documents that ever had a part number. Made at the first question.
+  /// The documents that have or had a part number, by that number. Made when first asked for.
   std::optional<std::unordered_map<KIVUnicodeString, std::unordered_set<KIVUnicodeString>>>
       byPartNumber;
 
@@ -69,7 +71,7 @@ KnownStamps::Entry& KnownOf(const KIVUnicodeString& document, fs::file_time_type
   return known;
 }
 
-// Nothing for what is no file.
+// When the file at a path was last written; nothing when there is no file.
 std::optional<fs::file_time_type> WhenWritten(const KIVUnicodeString& path) {
   std::error_code error;
   const fs::directory_entry file(KIVToPath(path), error);
@@ -94,7 +96,8 @@ KIVUnicodeString FileName(const KIVUnicodeString& document, const KIVTime& stamp
   return document + end;
 }
 
-// The document that a visualization file is named after; empty for any other file.
+// The path of the document to which a visualization file belongs, by its name; empty for any other
+// file.
 std::string DocumentOf(std::string_view file) {
   if (file.size() <= NameEnd.size()) return {};
   const std::size_t length = file.size() - NameEnd.size();
@@ -103,8 +106,9 @@ std::string DocumentOf(std::string_view file) {
   return std::string(file.substr(0, length));
 }
 
-// A folder may hold thousands of parts, so it is listed once in a session. What another session
-// writes there afterwards is left for a later one to delete.
+// The visualization files that lie in the folders seen so far. A folder may hold thousands of
+// parts, so it is listed once in a session; outdated files that another session writes there
+// afterwards are deleted by a later session.
 struct KnownFiles {
   std::unordered_set<std::string> folders;
   std::unordered_map<std::string, std::vector<fs::path>> ofDocument;
@@ -149,10 +153,10 @@ HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& pa
   KIVDocument* document = nullptr;
   const HRESULT opened = KIVDocumentServices::Open(&id, document);
   if (FAILED(opened)) return E_FAIL;
-  // The file stands for the stored document.
+  // The visualization file must show the document as it is stored, not with the user's edits.
   if (opened == S_FALSE && !KIVVisualizationFile::IsAsStored(*document, stored)) return E_FAIL;
   const HRESULT written = KIVVisualizationFile::Write(*document, path);
-  // The document stays when it has been locked meanwhile.
+  // If somebody has locked the document meanwhile, it stays open.
   if (opened == S_OK) (void)KIVUnloadAfterReading(document);
   if (written != S_OK) return written;
 
@@ -167,15 +171,15 @@ HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& pa
   return S_OK;
 }
 
-/// Whether the session holds another state of the document than its file does.
+/// Whether the document is open and differs from its file.
 bool HasOtherState(const KIVUnicodeString& path, const KIVTime& stored) {
   const KIVDocument* const document = KIVDocumentServices::GetDocumentInSession(path);
   return document && !KIVVisualizationFile::IsAsStored(*document, stored);
 }
 
 /// Whether the other documents whose shapes the visualization file holds are as they were when it
-/// was made. A document that had edits was left out then, and counts as unchanged while it has
-/// some.
+/// was made. A document that had edits then was left out of the file; as long as it has edits, it
+/// counts as unchanged.
 bool HasItsSources(const KnownStamps::Entry& known) {
   return known.head && std::ranges::all_of(known.head->sources, [&](const auto& source) {
            const KIVTime stored = KIVVisualizationFile::StoredTimeOf(source.path);
@@ -185,7 +189,7 @@ bool HasItsSources(const KnownStamps::Entry& known) {
          });
 }
 
-/// Whether a new file can be written there, or take the place of an earlier one.
+/// Whether a file can be made in the folder of `path`, or replaced there.
 bool MayWriteBeside(const KIVUnicodeString& path) {
   return access(KIVToPath(path).parent_path().c_str(), W_OK) == 0;
 }
@@ -193,8 +197,8 @@ bool MayWriteBeside(const KIVUnicodeString& path) {
 /// Whether the visualization file at that path is up to date.
 bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
                const KIVUnicodeString& path) {
-  // Two states of a document may share a stamp, which counts seconds. So the dates of the files
-  // count, too.
+  // Two states of a document may have the same time stamp, which counts seconds. So the dates of
+  // the files are compared, too.
   const auto made = WhenWritten(path);
   if (!made || *made < written) return false;
   KnownStamps::Entry& known = KnownOf(document, written);
@@ -228,8 +232,8 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   path = FileName(document, stamp);
   if (IsCurrent(document, *written, path)) return S_OK;
   if (!produce) return E_FAIL;
-  // The parts of a library may lie in a folder in which the user must not write. Such a part is not
-  // even read.
+  // The parts of a library may lie in a folder in which the user must not write. Then the part is
+  // not even opened.
   if (!MayWriteBeside(path) && !WhenWritten(path) &&
       !KIVDocumentServices::GetDocumentInSession(id)) {
     return KIVCacheRefused;
@@ -239,8 +243,9 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   return IsCurrent(document, *written, path) ? S_OK : E_FAIL;
 }
 
-/// Makes the visualization file at `path` anew, because its triangles, or those of the file of a
-/// further representation, are damaged. The head of that file may be sound.
+/// Makes the visualization file at `path` anew when its triangles, or those of the file of a
+/// further representation, are damaged. The file is removed first, since its head may be sound and
+/// it would pass for up to date.
 bool MakeAgain(KIVIDocId* id, const KIVUnicodeString& path) {
   std::error_code error;
   fs::remove(KIVToPath(path), error);
@@ -306,7 +311,8 @@ std::vector<KIVUnicodeString> KIVVisualizationFile::FindParts(const KIVUnicodeSt
 }
 
 KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
-  // A visualization file that was never found is not open. So that answer needs no disk.
+  // A visualization file that this session has never found can't be open. That answer needs no
+  // disk.
   auto& all = KIVSessionState<KnownStamps>().ofDocument;
   const auto entry = document ? all.find(document->GetIdentifier()) : all.end();
   if (entry == all.end() || !entry->second.head) return nullptr;
@@ -334,8 +340,8 @@ KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
   } else if (file) {
     return file;
   }
-  // The caller is about to draw it, and the head of the file does not tell whether its triangles
-  // are sound.
+  // The caller is about to draw the file, whose head doesn't tell whether its triangles are sound.
+  // So they are read before it is opened.
   const bool isOpen = KIVDocumentServices::GetDocumentInSession(path);
   if (!isOpen && !Read(path) && !MakeAgain(document, first)) return nullptr;
   return SUCCEEDED(KIVDocumentServices::Open(path, file, "cgr")) ? file : nullptr;

@@ -39,7 +39,7 @@ void AppendWord(std::string& bytes, std::uint32_t word) {
   for (int shift = 0; shift < 32; shift += 8) bytes += static_cast<char>(word >> shift);
 }
 
-/// 0 when there are too few bytes.
+/// Cuts the first four bytes off `bytes` and returns them as a number; 0 when there are fewer.
 std::uint32_t TakeWord(std::string_view& bytes) {
   if (bytes.size() < WordSize) return 0;
   std::uint32_t word = 0;
@@ -56,7 +56,8 @@ Number TakeNumber(std::string_view& text) {
   return number;
 }
 
-// The head. A source lies at a path from the folder of the file, so that both can be moved.
+// The head. It names a source by its path from the folder of the visualization file, so that both
+// can be moved together.
 
 constexpr std::string_view From = "From", Other = "Other", Former = "Former",
                            PartNumber = "PartNumber", Look = "Look";
@@ -115,7 +116,8 @@ Head DecodeHead(std::string_view bytes, const fs::path& folder) {
   return head;
 }
 
-/// FNV-1a, but over words, the last one filled up with zeros: it has to keep up with the disk.
+/// A checksum: FNV-1a over words instead of bytes, so that it keeps up with the disk. The last word
+/// is filled up with zeros.
 std::uint32_t SumOf(std::string_view bytes) {
   std::uint64_t sum = 0xCBF29CE484222325;
   const auto add = [&sum](std::string_view& rest) { sum = (sum ^ TakeWord(rest)) * 0x100000001B3; };
@@ -136,7 +138,8 @@ struct Start {
   static constexpr std::size_t MostBytes = Signature.size() + 3 * WordSize;
 };
 
-/// Takes the start out of the bytes of a file; nothing when they are those of another kind of file.
+/// Cuts the start off the bytes of a visualization file; nothing when they are of another kind of
+/// file.
 std::optional<Start> TakeStart(std::string_view& bytes) {
   Start start;
   start.hasSums = bytes.starts_with(Signature);
@@ -160,7 +163,7 @@ KIVBaseUnknown_var RootOf(const KIVDocument* document) {
   return roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;
 }
 
-/// Empty for a document that is no part.
+/// The default representation of a part; empty for a document that is no part.
 KIVIPrdRepresentation_var ShownRepresentationOf(const KIVDocument* document) {
   const KIVIProductRep_var part = RootOf(document);
   KIVIPrdRepresentation_var shown;
@@ -212,7 +215,7 @@ HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_va
     const KIVIDocId_var id = links.GetDocId(i);
     if (!id) continue;
     KIVDocument* source = nullptr;
-    // Also when parts are shown from the cache: the shape can only be drawn from its document.
+    // Opens the document even when the cache is on: only the document has the shape's triangles.
     const HRESULT opened = KIVDocumentServices::Open(id, source);
     AppendTriangles(links.Attributes()->GetObject(links.Key(), i, IN_SESSION), triangles);
     if (source == &document) continue;
@@ -264,8 +267,8 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
   for (const KIVIPrdRepresentation_var other : RepresentationsOf(root)) {
     if (!shown || other == shown || other->GetName().IsEmpty()) continue;
     std::vector<float> itsTriangles;
-    // A source has edits. The head names that source, so the file is out of date once the user
-    // saves or drops these edits.
+    // Left out, since a document whose shapes it shows has edits. The head names that document all
+    // the same, so the visualization file is out of date once the user saves or drops the edits.
     if (FAILED(AppendShapes(document, other, head.sources, itsTriangles))) continue;
     head.others.push_back(NamesOf(other, root));
     const HRESULT result = WriteFile(PathOfOther(path, head.others.size()), {}, itsTriangles);
@@ -314,7 +317,8 @@ std::optional<Head> KIVVisualizationFile::ReadHead(const KIVUnicodeString& path)
   std::error_code error;
   if (!start || start->length > fs::file_size(file, error) || error) return std::nullopt;
 
-  // An earlier version has a shorter start, behind which some of the head has been read.
+  // `rest` is what was read behind the start. It holds the first bytes of the head when the file is
+  // of an earlier version, whose start is shorter.
   std::string head(rest.substr(0, start->length));
   const std::size_t known = head.size();
   head.resize(start->length);

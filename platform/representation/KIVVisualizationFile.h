@@ -10,9 +10,9 @@
 class KIVDocument;
 class KIVIDocId;
 
-/// What is shown of a part or a document of shapes while it is not loaded, in a file beside it. A
-/// part's file holds its default representation, any other one all shapes. The further
-/// representations of a part follow in files of their own.
+/// The file beside a part or a document of shapes that holds what is drawn while that document is
+/// not loaded. The file of a part holds its default representation, that of a document of shapes
+/// all shapes. Each further representation of a part has a file of its own.
 /// KIVPrdRepServices::SeekInCache finds and makes these files.
 ///
 /// Such a file begins with the eight bytes "KIVcgr3\n" and two sums, that of the head and that of
@@ -27,52 +27,56 @@ class KIVIDocId;
 /// soon as the damaged half is read.
 class KIVVisualizationFile {
  public:
-  /// Another document whose shapes the file holds, in the state that the document had at the time
-  /// `stamp`. 0: the file lacks these shapes, since the document had no file, or had edits.
+  /// Another document whose shapes the file holds, in the state that has the time stamp `stamp`. 0:
+  /// the file lacks these shapes, since the document had no file, or had edits.
   struct Source {
     KIVUnicodeString path;
     KIVTime stamp;
   };
   struct Head {
-    std::vector<Source> sources;  ///< Also of the further representations.
-    /// The names of these, in the order of their files: the present one, then former ones.
+    std::vector<Source> sources;  ///< Of all representations.
+    /// The names of each further representation, in the order of their files: the present name,
+    /// then former ones.
     std::vector<KIVListValKIVUnicodeString> others;
     KIVUnicodeString partNumber;
-    KIVVisPropertiesValues look;  ///< What the root sets itself.
-    bool isMissing = false;       ///< In a file of an earlier version.
+    KIVVisPropertiesValues look;  ///< The graphic properties that the part itself sets.
+    bool isMissing = false;       ///< The file is of a version without a head.
   };
 
-  /// E_FAIL while the session holds another state of one of the sources than their files do.
-  /// KIVCacheRefused: the file cannot be written, and the path is as it was.
+  /// Writes the visualization file of an open document. E_FAIL while a document whose shapes it
+  /// would hold has edits, or differs from its file. KIVCacheRefused: the file cannot be written,
+  /// and what was at `path` is unchanged.
   static HRESULT Write(KIVDocument& document, const KIVUnicodeString& path);
-  /// The triangles; nothing for a file that is missing or damaged.
+  /// The triangles in the file; nothing for a file that is missing or damaged.
   static std::optional<std::vector<float>> Read(const KIVUnicodeString& path);
   /// The head of the file; nothing when the file is missing or its head is damaged.
   static std::optional<Head> ReadHead(const KIVUnicodeString& path);
   /// The file of the n-th further representation, which lies beside `path`. 0: `path` itself.
   static KIVUnicodeString PathOfOther(const KIVUnicodeString& path, std::size_t number);
 
-  /// Whether the file of an open document shows what this representation does: of the
-  /// representations that a part has, only the default one is there.
+  /// Whether the visualization file of an open document shows what `representation` does. Of the
+  /// representations of a part, only the default one is in that file.
   static bool Holds(const KIVDocument* document, const KIVBaseUnknown* representation);
 
-  // These two answer null when there is no file that is up to date: made from the stored states of
-  // the document and of all sources.
+  // GetInSession and Open take the document that the file belongs to. They return null when no file
+  // is up to date: made from the last saved states of the document and of all its sources.
 
-  /// The file as an open document, if it is one.
+  /// The visualization file as an open document; null when it is not open.
   static KIVDocument* GetInSession(KIVIDocId* document);
-  /// The same, but opens the file when it exists. When the part has a further representation of
-  /// that name, this opens the file of that one.
+  /// Opens the visualization file when it isn't open. When the part has a further representation of
+  /// that name, the file of that representation is opened.
   static KIVDocument* Open(KIVIDocId* document, const KIVUnicodeString& representation = "");
 
-  /// What the file said when it was last looked for. Borrowed until the next look; null for none.
+  /// The head of the document's visualization file, as it was when that file was last looked for.
+  /// Borrowed until somebody looks for it again; null when there was no file.
   static const Head* GetHead(KIVIDocId* document);
-  /// The paths of the parts that have this part number, by what their files said then.
+  /// The paths of the parts that have this part number, by the heads of the visualization files
+  /// that this session has read.
   static std::vector<KIVUnicodeString> FindParts(const KIVUnicodeString& partNumber);
 
-  /// Whether an open document is in the state of that time. One with unsaved changes is not; nor is
-  /// one that somebody else has saved since it was read.
+  /// Whether an open document is in the saved state that has the time stamp `stored`. One with
+  /// unsaved changes is not; nor is one whose file somebody else has saved since it was read.
   static bool IsAsStored(const KIVDocument& document, const KIVTime& stored);
-  /// The time of the state that a document's file holds; 0 without a file.
+  /// The time stamp in a document's file; 0 without a file.
   static KIVTime StoredTimeOf(const KIVUnicodeString& document);
 };

@@ -21,7 +21,8 @@
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVIModelFather.h"
 
-/// What the work mode of shape documents wants drawn; without it they have no say.
+/// What the test lets the work mode of shape documents draw; when it is empty, the work mode draws
+/// nothing of its own.
 struct WorkMode {
   KIVI3DGeoVisu_var drawn;
 };
