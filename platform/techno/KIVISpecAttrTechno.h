@@ -9,19 +9,20 @@ KIV_DECLARE(KIVISpecAttrKey)
 KIV_INTERFACE(KIVISpecAttrTechno, "")
 class KIVISpecAttrTechno : public virtual KIVBaseUnknown {
  public:
-  /// The attribute is of that kind and has a text, own or inherited.
+  /// Whether the attribute is of the kind `tk_techno` and has a text, own or inherited.
   virtual unsigned char HasPath(KIVISpecAttrKey* key) = 0;
-  /// The text as stored. E_FAIL and `text` unchanged when there is none.
+  /// Gives the text as stored. E_FAIL, and `text` unchanged, when there is none.
   virtual HRESULT GetPath(KIVISpecAttrKey* key, KIVUnicodeString& text, int position = 0) = 0;
   /// Stores the text without resolving it; undoable. E_FAIL for an attribute of another kind.
   /// `KIVISpecAttrAccess::Unset` takes it away.
   virtual HRESULT SetPath(KIVISpecAttrKey* key, const KIVUnicodeString& text, int position = 0) = 0;
-  /// The object that the path leads to, with a reference; null after a failure. The path starts
-  /// at the object of `origin`, whichever of its steps that is, or with null at the feature
-  /// itself: so an instance resolves an inherited text from its own product.
+  /// Finds the object that the path leads to, and gives it with a reference; null after a failure.
+  /// The path starts at the object of `origin` (given as any of its steps) or, when that is null,
+  /// at the feature itself. So an instance that inherits a path resolves it from itself, not from
+  /// its reference.
   virtual HRESULT Resolve(KIVISpecAttrKey* key, IUnknown** object, KIVITechnoLinkable* origin,
                           int position = 0) = 0;
-  /// The same with the steps walked, as in `KIVITechnoLinkable::GetPathObject`.
+  /// Does the same and appends the steps on the way, as `KIVITechnoLinkable::GetPathObject` does.
   virtual HRESULT Resolve(KIVISpecAttrKey* key, IUnknown** object,
                           KIVListPtrKIVITechnoLinkable& steps, KIVITechnoLinkable* origin,
                           int position = 0) = 0;

@@ -3,7 +3,8 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVList.h"
 
-/// Told about changes along a path. No step supports listening.
+/// Meant to hear of changes along a path, but no step supports it: the two Listen operations answer
+/// E_NOTIMPL.
 KIV_INTERFACE(KIVITechnoLinkListener, "")
 class KIVITechnoLinkListener : public virtual KIVBaseUnknown {};
 
@@ -23,21 +24,23 @@ class KIVITechnoLinkable : public virtual KIVBaseUnknown {
   /// could be read back, the writing fails and `text` stays as it was.
   virtual HRESULT GetPathName(KIVListPtrKIVITechnoLinkable steps, const IUnknown* pointed,
                               KIVWChar** text) = 0;
-  /// Resolves a path from the object of this step. Success always comes with an object, failure
-  /// with null. May load documents, and may throw what their loading throws.
+  /// Finds the object that the path `text` leads to from the object of this step. Success always
+  /// comes with an object, failure with null. May load documents, and may throw what their loading
+  /// throws.
   virtual HRESULT GetObject(const KIVWChar* text, GUID iid, IUnknown** object) = 0;
-  /// The same; appends the steps between this one and the object, each with a reference for the
-  /// caller. After a failure the list holds those that were reached.
+  /// Does what GetObject does, and appends the steps between this one and the object, each with a
+  /// reference for the caller. After a failure the list holds the steps that were reached.
   virtual HRESULT GetPathObject(const KIVWChar* text, GUID iid, KIVListPtrKIVITechnoLinkable& steps,
                                 IUnknown** object) = 0;
   virtual HRESULT GetProtocol(KIVWChar** protocol) = 0;
   /// Appends the objects that paths start from, without a reference.
   virtual HRESULT ListRootObjects(KIVListPtrIUnknown& roots) = 0;
-  /// What this step calls the object.
+  /// The name under which GetNamedObject of this step finds the object.
   virtual HRESULT GetName(IUnknown* object, KIVWChar** name) = 0;
-  /// The object of that name, asked for the interface (`KIVTechnoRootExt::HandOut`).
+  /// The object of that name, as the interface `iid`. `KIVTechnoRootExt::HandOut` writes the
+  /// answer.
   virtual HRESULT GetNamedObject(const KIVWChar* name, GUID iid, IUnknown** object) = 0;
-  /// This and the next answer E_NOTIMPL.
+  /// ListenPathObject and ListenNamedObject always answer E_NOTIMPL.
   virtual HRESULT ListenPathObject(const KIVWChar* text, GUID iid, KIVITechnoLinkListener* listener,
                                    KIVListPtrKIVITechnoLinkable& steps, IUnknown** object) = 0;
   virtual HRESULT ListenNamedObject(const KIVWChar* name, GUID iid,

@@ -11,12 +11,13 @@
 
 namespace {
 
-/// A step may resolve another path. Texts come from files, so one that leads back to itself, or
-/// nests without end, must fail before the stack does.
+/// How deep the resolving of paths is nested: a step may resolve another path. Texts come from
+/// files, so a path that leads back to itself, or nests without end, must fail before the stack
+/// overflows.
 struct Nesting {
   static constexpr int kLimit = 200;
   int depth = 0;
-  IID stepBefore{};  ///< Its interface, in the innermost path.
+  IID stepBefore{};  ///< The interface of the last step, in the innermost path.
 };
 
 struct Step {
@@ -24,7 +25,7 @@ struct Step {
   IID interface {};
 };
 
-/// The step interface of a protocol; none for a text that no protocol has.
+/// The step interface of a protocol; none when no protocol has that name.
 std::optional<IID> InterfaceOf(std::u16string_view protocol) {
   constexpr std::string_view kPrefix = "KIVITechnoLinkable";
   char name[96];
@@ -41,7 +42,7 @@ std::optional<IID> InterfaceOf(std::u16string_view protocol) {
   return iid;
 }
 
-/// Cuts the first step off `rest`. One without ":" has the protocol of the one before.
+/// Cuts the first step off `rest`. A step without ":" has the protocol of the step `before`.
 std::optional<Step> ReadStep(std::u16string_view& rest, const Step& before) {
   std::size_t end = std::min(rest.find(u'!'), rest.size());
   if (end == 0) return {};
@@ -116,6 +117,6 @@ HRESULT KIVTechnoPath::Resolve(const KIVBaseUnknown* origin, const KIVWChar* tex
 }
 
 bool KIVTechnoPath::ComesFrom(const IID& stepInterface) {
-  // Much faster than member by member, and each step may ask.
+  // Each step may ask this, and memcmp is much faster than comparing member by member.
   return std::memcmp(&KIVSessionState<Nesting>().stepBefore, &stepInterface, sizeof(IID)) == 0;
 }

@@ -6,19 +6,21 @@
 
 /// Reads and resolves the text of a path; for the sources of this library.
 struct KIVTechnoPath {
-  /// The protocol whose name is all the rest of the text, ":" and "!" included.
+  /// In a step of this protocol, the name is all the rest of the text, ":" and "!" included.
   static constexpr std::u16string_view kOwnsRest = u"VirtualCtor";
-  /// The protocol whose step, when it stands first, resolves the whole text itself.
+  /// When a text starts with a step of this protocol, that step resolves the whole text itself.
   static constexpr std::u16string_view kTakesText = u"TimeStamp";
 
   /// Goes from the object of `origin` through each step of the text, name by name. `steps` may be
   /// null. E_INVALIDARG for a text that is no path.
   static HRESULT Walk(const KIVBaseUnknown* origin, const KIVWChar* text, const GUID& iid,
                       KIVListPtrKIVITechnoLinkable* steps, IUnknown** object);
-  /// The same, but hands a text that starts with `kTakesText` to that step.
+  /// Does what Walk does, but leaves a text that starts with `kTakesText` to the step of that
+  /// protocol.
   static HRESULT Resolve(const KIVBaseUnknown* origin, const KIVWChar* text, const GUID& iid,
                          KIVListPtrKIVITechnoLinkable* steps, IUnknown** object);
 
-  /// For a step that a path asks: whether the one before it had that interface.
+  /// For a step that is asked for a name while a path is resolved: whether the step before it in
+  /// the path was of that interface.
   static bool ComesFrom(const IID& stepInterface);
 };

@@ -16,7 +16,7 @@ KIVWChar* CutAt(std::u16string_view text, std::size_t separator, const KIVWChar*
   return KIVNewWideText(text.substr(0, separator));
 }
 
-/// Appends "protocol:name!" for the step, which names `next`.
+/// Appends "protocol:name!" to `path`, where `name` is what the step calls the object `next`.
 HRESULT WriteStep(KIVITechnoLinkable& step, const IUnknown* next, bool isLast,
                   std::u16string& path) {
   KIVWChar* handedOut = nullptr;

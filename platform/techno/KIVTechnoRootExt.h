@@ -25,18 +25,19 @@ class KIVTechnoRootExt : public virtual KIVITechnoLinkable {
   HRESULT ListenNamedObject(const KIVWChar* name, GUID iid, KIVITechnoLinkListener* listener,
                             IUnknown** object) override;
 
-  /// Ends a `GetNamedObject`: writes the component of `found`, with a reference, when it answers
-  /// the interface. Else null, and E_FAIL when nothing was found or E_NOINTERFACE. Use it rather
-  /// than `QueryInterface`, whose `void*` is no `IUnknown*`.
+  /// The last line of a `GetNamedObject`: hands out `found` with a reference when it answers the
+  /// interface `iid`. Otherwise `object` is null, and the code E_FAIL when `found` is null, else
+  /// E_NOINTERFACE. Use it rather than `QueryInterface`, whose `void*` is no `IUnknown*`.
   static HRESULT HandOut(const KIVBaseUnknown* found, const GUID& iid, IUnknown** object);
-  /// The step that an object is for one step interface; empty when it is none. (Converting the
-  /// object to `KIVITechnoLinkable_var` would give any of its steps.)
+  /// The object as a step of one protocol, given by its interface; empty when it is no such step.
+  /// (Converting the object to `KIVITechnoLinkable_var` would give any of its steps.)
   static KIVITechnoLinkable_var GetStep(const KIVBaseUnknown* object, const GUID& stepInterface);
 
  protected:
   /// What `GetProtocol` hands out.
   virtual std::u16string_view Protocol() const { return {}; }
-  /// For a `GetNamedObject` that a path asks: whether the step before had that interface.
+  /// Answers a `GetNamedObject` that is called while a path is resolved: whether the step before
+  /// this one in the path was of that interface.
   static bool ComesFrom(const IID& stepInterface);
 };
 

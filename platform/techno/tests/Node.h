@@ -39,7 +39,7 @@ class TestStep : public KIVTechnoRootExt, public Interface {
  public:
   explicit TestStep(const KIVWChar* protocol) : protocol_(protocol) {}
 
-  /// Succeeds without a name for what is no node, and knows no node "?".
+  /// Gives no name, and yet S_OK, for an object that is no node; fails for the node "?".
   HRESULT GetName(IUnknown* object, KIVWChar** name) override {
     const Node_var node(object);
     if (node && node->name == u"?") return E_NOTIMPL;

@@ -18,7 +18,8 @@ struct World {
 
 }  // namespace
 
-/// Leads from a pointer into the world: the child of a feature is the node of the feature's name.
+/// Leads from a feature to the test's nodes: the child of a feature is the node that has the
+/// feature's name.
 class PointerStep final : public TestStep<KIVITechnoLinkableChild> {
   KIV_CLASS(PointerStep)
 
