@@ -16,7 +16,7 @@ class KIV3DViewpoint {
 
   void SetProjectionType(int type) { projectionType_ = type; }
   int GetProjectionType() const { return projectionType_; }
-  /// The representations of the attached roots.
+  /// The graphic representations of the attached roots.
   const KIV3DBagRep& GetScene() const { return *scene_; }
 
  private:
@@ -38,9 +38,9 @@ class KIV3DViewer : public virtual KIVBaseUnknown {
 
  public:
   KIV3DViewpoint* GetMainViewpoint() { return &viewpoint_; }
-  /// Draws the attached roots that have no representation at present.
+  /// Draws those attached roots that have no graphic representation at present.
   void Update() { viewpoint_.ShowRoots(); }
-  /// KIVRep::Print of each root.
+  /// What KIVRep::Print gives for each root.
   KIVUnicodeString Print() const;
 
  private:

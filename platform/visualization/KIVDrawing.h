@@ -2,12 +2,13 @@
 
 #include "platform/system/KIVSessionState.h"
 
-/// All that is drawn while such an object lives counts as one drawing, in which the disk is asked
-/// only once whether a file is up to date. KIVVisManager::BuildRep makes such an object itself.
+/// All that is drawn while a KIVDrawing lives counts as one drawing. Within a drawing, the disk is
+/// asked only once whether a visualization file is up to date. KIVVisManager::BuildRep makes a
+/// KIVDrawing itself.
 class KIVDrawing {
  public:
   KIVDrawing();
-  /// The number of the outermost one; 0 when there is none.
+  /// The number of the present drawing: that of the outermost KIVDrawing. 0 when there is none.
   static unsigned long Current();
 
  private:

@@ -1,4 +1,4 @@
-// The paths of connectors, geometry and parameters. Products tell theirs themselves.
+// Make the paths to connectors, shapes and parameters. Those to products are made in product/view.
 
 #include <vector>
 

@@ -13,8 +13,8 @@ KIV_TIE(KIVIModelFather, KIVExtIModelEvents)
 
 namespace {
 
-// Numbers the walks upward, so that an object knows whether the present walk has reached it
-// already.
+// The number of the latest walk up the connections. Each object notes the last walk that reached
+// it, so that none is visited twice.
 unsigned long long climbs = 0;
 
 KIVExtIModelEvents* BehaviourOf(const KIVIModelEvents_var& events) {
@@ -26,8 +26,8 @@ bool ChangesLook(const KIVNotification& notification) {
          dynamic_cast<const KIVModifyVisProperties*>(&notification);
 }
 
-// The view of an object that is not shown still hears of a new look: a reference product hands it
-// on to its instances.
+// Hands a notification to the object's 3D view if the object is shown. A change of look goes to the
+// view in any case: that of a reference product hands it on to the instances.
 void TellView(const KIVBaseUnknown* object, const KIVNotification& notification) {
   KIVI3DGeoVisu_var view = KIVI3DGeoVisu_var::Existing(object);
   if (!view || !view->GiveRep()) view = ChangesLook(notification) ? object : nullptr;
@@ -79,7 +79,8 @@ void KIVExtIModelEvents::Climb(unsigned long long climb, const Visit& visit) {
 }
 
 void KIVExtIModelEvents::Receive(const KIVNotification& notification) {
-  // First all listeners are collected, then called: a call may connect, disconnect and dispatch.
+  // All listeners are collected before the first is called: a listener may connect, disconnect and
+  // dispatch.
   std::vector<KIVNotificationDispatcher_var> listening;
   Climb(++climbs, [&](const KIVExtIModelEvents& events) {
     if (events.dispatcher_) listening.emplace_back(events.dispatcher_);

@@ -4,9 +4,9 @@
 #include "platform/visualization/KIVIModelFather.h"
 #include "platform/visualization/KIVManyToMany.h"
 
-/// The behaviour of model events, as the base of data extensions. Connecting and disconnecting
-/// take constant time; while the process has neither a dispatcher nor a graphic representation, a
-/// dispatch is one comparison.
+/// Implements KIVIModelEvents; the base of data extensions that answer it. Connecting and
+/// disconnecting take constant time. While the process has neither a dispatcher nor a graphic
+/// representation, Dispatch is one comparison.
 class KIVExtIModelEvents : public KIVIModelEvents, public KIVIModelFather {
   KIV_CLASS(KIVExtIModelEvents)
 
@@ -21,13 +21,14 @@ class KIVExtIModelEvents : public KIVIModelEvents, public KIVIModelFather {
   void Receive(const KIVNotification& notification) override;
   KIVListValKIVBaseUnknown_var* ListConnected() override;
 
-  /// Connections outlast a removal that can be undone.
+  /// Ends the connections of an object that is gone for good. Those of a removed object stay, since
+  /// an undo can bring it back.
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  protected:
   void DeconnectChildren();
-  /// Called before an event climbs on from this object. A class that connects its father late does
-  /// so here.
+  /// Called before a notification goes on from this object to its fathers. A derived class that
+  /// connects itself to its father only when needed does so here.
   virtual void JoinFather() {}
 
  private:

@@ -14,7 +14,8 @@ KIV_DEFINE_CLASS(KIVExtIAsmGraphicProperties, KIVBaseUnknown, KIVDataExtension)
 
 namespace {
 
-// The attribute, added at the first write: a list of integers, type and value in turn.
+// The attribute that holds the properties: a list of integers, type and value in turn. A feature
+// gets it when its first property is set.
 constexpr char kAttribute[] = "_VisProperties";
 
 KIVVisPropertiesValues ReadOwn(const KIVBaseUnknown* feature) {

@@ -18,6 +18,6 @@ class KIVExtIVisProperties : public KIVIVisProperties {
   HRESULT IsPropertyDefined(int geometryType, KIVVisPropertyType type) override;
 
  protected:
-  /// False when the feature itself surely sets nothing. Takes no query.
+  /// False when the feature itself surely sets no graphic property. Takes no query.
   static bool MayHaveOwn(const KIVBaseUnknown* feature);
 };

@@ -15,7 +15,7 @@ namespace {
 
 KIV3DBagRep* AsBag(KIVRep* rep) { return KIVDownCast<KIV3DBagRep>(rep); }
 
-// Makes no view for an object that was never drawn.
+// The view of an object that is shown, else null. Makes no view for an object that was never drawn.
 KIVExtIVisu* ShownView(const KIVBaseUnknown* object) {
   auto* const view = KIVDownCast<KIVExtIVisu>(KIVI3DGeoVisu_var::Existing(object).Get());
   return view && view->GiveRep() ? view : nullptr;
@@ -35,8 +35,8 @@ KIVExtIVisu* NextShownInPath(const KIVPathElement& model, const KIV3DBagRep& bag
   return nullptr;
 }
 
-// A child in the bag that the path leaves out, though it names what that child shows: the
-// representation between a product and its shape.
+// Finds a child of the bag that is not in the path, although an object that it draws is. Such a
+// child is the representation feature between a product and its shape.
 KIVExtIVisu* SkippedByPath(const KIVPathElement& model, const KIV3DBagRep& bag) {
   for (const KIVBaseUnknown_var& element : model) {
     KIVExtIVisu* const view = ShownView(element);
@@ -46,7 +46,8 @@ KIVExtIVisu* SkippedByPath(const KIVPathElement& model, const KIV3DBagRep& bag) 
   return nullptr;
 }
 
-// A change of one property that names no value takes the property away, as after an undo.
+// Puts a changed property into the look of `rep`. When `change` has no value for `type`, the
+// property is removed, as after an undo.
 void TakeLook(KIVRep& rep, const KIVVisPropertiesValues& change, KIVVisPropertyType type,
               int geometryType) {
   KIVVisPropertiesValues look = rep.GetValues();
@@ -216,7 +217,7 @@ void KIVExtIVisu::Dissolve(KIVRep& unused) {
 bool KIVExtIVisu::AddChildRep(KIVBaseUnknown* child) {
   if (!AsBag(rep_)) return false;
   KIVRep* const childRep = Draw(child);
-  // Drawing the child may have drawn this object anew.
+  // `rep_` is read again: drawing the child may have drawn this object anew.
   if (KIV3DBagRep* const bag = AsBag(rep_)) bag->AddChild(childRep);
   return true;
 }

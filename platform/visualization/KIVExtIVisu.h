@@ -6,7 +6,8 @@
 #include "platform/visualization/KIVRep.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
 
-/// Base of 3D views: the data extension that keeps the representation of its component.
+/// Base of 3D views: the data extension that keeps the graphic representation (KIVRep) of its
+/// component.
 class KIVExtIVisu : public KIVI3DGeoVisu {
   KIV_CLASS(KIVExtIVisu)
 
@@ -14,39 +15,41 @@ class KIVExtIVisu : public KIVI3DGeoVisu {
   KIVExtIVisu() = default;
   ~KIVExtIVisu() override;
 
-  /// A bag with the representations of GetChildrenList.
+  /// Makes a bag with the representations of the objects that GetChildrenList gives.
   KIVRep* BuildRep() override;
   KIVRep* GiveRep() override { return rep_; }
   KIVRep* GetRep() override { return rep_; }
-  /// Answers 0 without a representation and for other notifications than these:
-  /// - KIVCreate with this object as father: the new object's representation joins the bag. When
+  /// Handles these notifications, and returns 0 for others and while this object is not shown:
+  /// - KIVCreate with this object as father: the new object is drawn, in the bag of this one. When
   ///   this object is also the created one, it is drawn anew.
   /// - KIVModify with IID_KIVBaseUnknown: the modified object is drawn anew, at its place in every
   ///   bag; its children keep their representations.
-  /// - KIVDelete: the object's representation leaves this bag, or every bag when it is this
-  ///   object's. One that no bag holds any more is let go, with all that hung below it alone.
-  /// - KIVModifyShowAttribut, KIVModifyVisProperties: this representation gets the new look.
+  /// - KIVDelete of this object: its representation leaves every bag. KIVDelete of another object:
+  ///   that one's representation leaves the bag of this object. A representation that is then in no
+  ///   bag is released, and so are those below it that are in no other bag.
+  /// - KIVModifyShowAttribut, KIVModifyVisProperties: this object gets the new look.
   int ModifyRep(const KIVNotification& notification) override;
   void UnreferenceRep() override;
-  /// E_FAIL without a representation.
+  /// See KIVI3DGeoVisu. E_FAIL while this object is not shown.
   HRESULT BuildRepPath(const KIVPathElement& model, KIVRepPath& path) override;
-  /// BuildRepPath from the topmost element of the path that is shown.
+  /// Calls BuildRepPath on the topmost element of the path that is shown.
   HRESULT BuildHighlightLook(const KIVPathElement& selected, KIVRepPath& path) override;
   HRESULT DecodeGraphic(const KIVPickPath& pick, KIVPathElement& model) override;
 
-  /// A new list of the components drawn below this one, borrowed, or null. Here an empty list.
+  /// The components that are drawn below this one: a new list of borrowed pointers, or null. The
+  /// base class gives an empty list.
   virtual KIVListPtrKIVBaseUnknown* GetChildrenList();
-  // Both give a representation its look, and ignore a null one.
+  // These two set the look of a graphic representation, and do nothing when `rep` is null.
   virtual void SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
                                       const KIVVisPropertiesValues& values);
   virtual void SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesValues& values);
 
-  /// A removed object leaves the scene, and is drawn afresh when an undo brings it back.
+  /// Takes a removed object out of the scene. When an undo brings it back, it is drawn anew.
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
   /// The view of an object; null when it has none. It lives as long as the object.
   static KIVExtIVisu* Of(const KIVBaseUnknown* object);
-  /// Lets the representation go when no bag holds it.
+  /// Releases the graphic representation when it is in no bag.
   void UnreferenceIfUnused();
 
  protected:

@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVI3DDBackground, "")
 class KIVI3DDBackground : public virtual KIVBaseUnknown {
  public:
-  /// Borrowed. Null: a pick ends at the product itself.
+  /// The object in the background, borrowed. When null, a pick ends at the product itself.
   virtual KIVBaseUnknown* GetBackgroundObject() = 0;
 };

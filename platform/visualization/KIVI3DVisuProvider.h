@@ -3,10 +3,12 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVList.h"
 
-/// Gives objects further 3D children. Registered with a document under IID_KIVI3DVisuProvider.
+/// Lets an application draw further objects below an object. Registered with a document under
+/// IID_KIVI3DVisuProvider.
 KIV_INTERFACE(KIVI3DVisuProvider, "")
 class KIVI3DVisuProvider : public virtual KIVBaseUnknown {
  public:
-  /// Appends to the list, which it makes when null. Each entry carries a reference for the caller.
+  /// Appends the further objects to `list`, which it makes when null. Each entry carries a
+  /// reference for the caller.
   virtual HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown*& list) = 0;
 };

@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The older graphic properties of assemblies, under which hiding a product without a shape hides
-/// its children.
+/// An older form of the graphic properties of an assembly. Hiding a product that answers it, and
+/// has no shape, hides its children.
 KIV_INTERFACE(KIVIAsmGraphicProperties, "")
 class KIVIAsmGraphicProperties : public virtual KIVBaseUnknown {
  public:
@@ -11,7 +11,7 @@ class KIVIAsmGraphicProperties : public virtual KIVBaseUnknown {
   virtual int ShowsShape() = 0;
 };
 
-/// Base of its implementations.
+/// Base of the classes that implement KIVIAsmGraphicProperties.
 class KIVExtIAsmGraphicProperties : public KIVIAsmGraphicProperties {
   KIV_CLASS(KIVExtIAsmGraphicProperties)
 };

@@ -4,7 +4,7 @@
 
 class KIVPathElement;
 
-/// An object that can be placed below a given path: geometry and parameters.
+/// Makes the path to a shape, an element of one or a parameter below a given path.
 KIV_INTERFACE(KIVIBuildPath, "")
 class KIVIBuildPath : public virtual KIVBaseUnknown {
  public:

@@ -3,7 +3,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVList.h"
 
-/// Where the model events of an object go.
+/// Tells to which objects the model events of an object go on.
 KIV_INTERFACE(KIVIModelFather, "")
 class KIVIModelFather : public virtual KIVBaseUnknown {
  public:

@@ -8,7 +8,7 @@ class KIVPathElement;
 KIV_INTERFACE(KIVIPathAccess, "")
 class KIVIPathAccess : public virtual KIVBaseUnknown {
  public:
-  /// A new path from the topmost father down to the object; the caller releases it. For a
-  /// connector: the path of its product, then the object it points at.
+  /// Makes the path from the topmost father down to the object; the caller releases it. For a
+  /// connector it is the path of its product, followed by the object that the connector points at.
   virtual KIVPathElement* ExtractPathElement() = 0;
 };

@@ -6,8 +6,9 @@
 KIV_INTERFACE(KIVIPersistentCamera, "")
 class KIVIPersistentCamera : public virtual KIVBaseUnknown {
  public:
-  /// Takes a reference and replaces a camera of the same name. The number has no effect.
+  /// Keeps the camera, with a reference, in the place of one with the same name. The number has no
+  /// effect.
   virtual void AddCamera(KIVICamera* camera, int = 0) = 0;
-  /// Empty when there is none of that name.
+  /// The camera of that name; empty when there is none.
   virtual KIVICamera_var GetCamera(const KIVString& name) = 0;
 };

@@ -8,9 +8,9 @@ class KIVPathElement;
 KIV_INTERFACE(KIVISelectShow, "")
 class KIVISelectShow : public virtual KIVBaseUnknown {
  public:
-  /// Null when nothing is selected for the path.
+  /// The object to select for the path; null when nothing is to be selected.
   virtual KIVBaseUnknown* GetObject(const KIVPathElement* path) = 0;
-  /// `flag` is left as it is.
+  /// Gives the object that a show command on the path shows or hides. `flag` is not changed.
   virtual HRESULT GetObjectToShow(const KIVPathElement* path, KIVBaseUnknown*& object,
                                   int& flag) = 0;
 };

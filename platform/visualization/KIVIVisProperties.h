@@ -10,20 +10,22 @@ class KIVPathElement;
 KIV_INTERFACE(KIVIVisProperties, "")
 class KIVIVisProperties : public virtual KIVBaseUnknown {
  public:
-  /// S_OK: the entry was put into `values`, whose other entries stay; for KIVVisAll, at least one
-  /// was. KIVVisNotSet: the object does not set it.
+  /// Reads the property `type` into `values`, whose other entries stay; for KIVVisAll, all
+  /// properties of the geometry type that are set. S_OK: at least one was read. KIVVisNotSet: the
+  /// object sets none.
   virtual HRESULT GetPropertiesAtt(KIVVisPropertiesValues& values, KIVVisPropertyType type,
                                    int geometryType, unsigned sub = 0, int flag = 0) = 0;
-  /// Stores the entry of that type, or for KIVVisAll every entry of the geometry type; E_INVALIDARG
-  /// when `values` has none. Undoable. Telling the views is left to the caller.
+  /// Stores the property `type` from `values`, or for KIVVisAll every property of the geometry
+  /// type. E_INVALIDARG when `values` has none. Undoable. Tells no view: the caller dispatches a
+  /// KIVModifyVisProperties.
   virtual HRESULT SetPropertiesAtt(const KIVVisPropertiesValues& values, KIVVisPropertyType type,
                                    int geometryType, unsigned sub = 0, int flag = 0) = 0;
-  /// The geometry type under which the object keeps a property type.
+  /// Gives the geometry type to which a property type belongs.
   virtual HRESULT GetSubTypeFromPath(const KIVPathElement& path, KIVVisPropertyType type,
                                      int& geometryType, unsigned& sub) = 0;
   /// E_FAIL when the object has no properties of that geometry type.
   virtual HRESULT IsGeomTypeDefined(int geometryType) = 0;
   virtual HRESULT IsPropertyDefined(int geometryType, KIVVisPropertyType type) = 0;
-  /// False when the object surely sets nothing. Each object that is drawn is asked this first.
+  /// False when the object surely sets no property. Drawing asks this first, for each object.
   virtual bool MaySetAny() { return true; }
 };

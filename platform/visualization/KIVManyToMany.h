@@ -2,9 +2,9 @@
 
 #include "platform/system/KIVSlabs.h"
 
-/// Edges between upper and lower objects of a graph without ownership. An object embeds a Below for
-/// the edges to those below it, and an Above for the others. So an edge lies in two of these lists,
-/// in the order in which the edges were made.
+/// A graph of upper and lower objects, which it doesn't own. Each object has a Below, the list of
+/// its edges down, and an Above, the list of its edges up. An edge lies in the Below of its upper
+/// object and in the Above of its lower one, both in the order in which the edges were made.
 template <class Upper, class Lower>
 class KIVManyToMany {
   enum Side { Down, Up };
@@ -52,8 +52,9 @@ class KIVManyToMany {
   using Below = Edges<Down>;
   using Above = Edges<Up>;
 
-  /// Searches both lists in step, so the shorter one sets the cost: a father with many children has
-  /// children with few fathers, and a shape with many fathers has fathers with few children.
+  /// Finds the edge between two objects. It searches both lists at once, so the shorter one sets
+  /// the cost: a father with many children has children with few fathers, and a shape with many
+  /// fathers has fathers with few children.
   static Edge* Find(const Upper* upper, const Below& below, const Lower* lower,
                     const Above& above) {
     for (Edge *down = below.First(), *up = above.First(); down && up;

@@ -5,13 +5,13 @@
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisPropertiesValues.h"
 
-/// What objects tell their views through KIVIModelEvents.
+/// Base of the notifications about changes of objects, which go through KIVIModelEvents.
 class KIVModelNotification : public KIVNotification {
   KIV_CLASS(KIVModelNotification)
 
  public:
-  /// A new copy of the same class, for a subscriber that keeps the notification beyond its
-  /// dispatch.
+  /// A new copy of the same class, for a subscriber that keeps the notification after it was
+  /// delivered.
   virtual KIVModelNotification* Clone() const;
 };
 
@@ -103,7 +103,7 @@ class KIVModifyVisProperties : public KIVModelEntityNotification {
   KIVVisPropertiesValues values_;
 };
 
-/// Base of what geometry tells about its computed result.
+/// Base of the notifications about the result of a geometry feature.
 class KIVResultNotification : public KIVModelEntityNotification {
   KIV_CLASS(KIVResultNotification)
 
@@ -111,7 +111,7 @@ class KIVResultNotification : public KIVModelEntityNotification {
   explicit KIVResultNotification(KIVBaseUnknown* object) : KIVModelEntityNotification(object) {}
 };
 
-/// The result is out of date.
+/// The result of a geometry feature is out of date.
 class KIVResultInvalidatedNotification : public KIVResultNotification {
   KIV_CLASS(KIVResultInvalidatedNotification)
 
@@ -121,7 +121,7 @@ class KIVResultInvalidatedNotification : public KIVResultNotification {
   KIVModelNotification* Clone() const override;
 };
 
-/// The result was built anew.
+/// The result of a geometry feature was built anew.
 class KIVResultCompletedNotification : public KIVResultNotification {
   KIV_CLASS(KIVResultCompletedNotification)
 
@@ -130,7 +130,7 @@ class KIVResultCompletedNotification : public KIVResultNotification {
   KIVModelNotification* Clone() const override;
 };
 
-/// A geometry feature is being removed. KIVDelete, in contrast, only ends a display.
+/// A geometry feature is being removed. (KIVDelete only tells that an object is no longer shown.)
 class KIVDeleteNotification : public KIVModelEntityNotification {
   KIV_CLASS(KIVDeleteNotification)
 

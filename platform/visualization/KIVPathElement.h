@@ -6,14 +6,14 @@
 
 KIV_DECLARE(KIVPathElement)
 
-/// Objects from the top of an assembly down to a leaf. The path holds a reference on each and
-/// hands them out borrowed, as components. It is a component itself, so that it can stand in a
-/// selection, and may live on the stack.
+/// A path of objects from the top of an assembly down to a leaf. It holds a reference on each
+/// object, and hands the objects out borrowed, as components. A path is a component itself, so that
+/// it can stand in a selection. It may also live on the stack.
 class KIVPathElement : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPathElement)
 
  public:
-  /// Null gives an empty path.
+  /// A path of one object, or an empty one when `top` is null.
   explicit KIVPathElement(KIVBaseUnknown* top = nullptr);
   KIVPathElement(const KIVPathElement& other);
   KIVPathElement& operator=(const KIVPathElement& other);
@@ -21,28 +21,31 @@ class KIVPathElement : public virtual KIVBaseUnknown {
   KIVPathElement* Clone() const;
 
   int GetSize() const { return static_cast<int>(elements_.size()); }
-  /// Null when the path is empty.
+  /// The lowest object; null when the path is empty.
   KIVBaseUnknown* GetLeafElement() const;
-  /// From the top down, without touching the cursor.
+  /// Iterates from the top down. The cursor stays where it is.
   auto begin() const { return elements_.begin(); }
   auto end() const { return elements_.end(); }
 
-  // The cursor. After an Init the first Next gives the end it was set on, each further one the
-  // next element, and null after the last.
+  // Walking with the cursor. After InitToTopElement, NextChildElement gives the top, then each
+  // element below it; after InitToLeafElement, NextFatherElement gives the leaf, then each element
+  // above it. Both give null at the end.
   void InitToTopElement();
   KIVBaseUnknown* NextChildElement();
   void InitToLeafElement();
   KIVBaseUnknown* NextFatherElement();
 
-  // Searches go from the leaf up, wherever the cursor is, and give null when nothing fits.
+  // Searches, from the leaf up, wherever the cursor is: the element that answers an interface, or
+  // the given object. Null when there is none.
   KIVBaseUnknown* FindElement(const IID& answered) const;
   KIVBaseUnknown* FindElement(const char* interfaceName) const;
   KIVBaseUnknown* FindElement(KIVBaseUnknown* object) const;
 
-  // Changes. A null object is ignored; a walk with the cursor goes on with the next element.
+  // Changes. A null object is ignored. If an element is added or removed during a walk with the
+  // cursor, the walk goes on with the element that was next.
   void AddChildElement(KIVBaseUnknown* object);
   void AddFatherElement(KIVBaseUnknown* object);
-  /// Right below `beside`, or below the top when `beside` is not in the path.
+  /// Inserts `object` right below `beside`, or below the top when `beside` is not in the path.
   void AddBrotherElement(KIVBaseUnknown* object, KIVBaseUnknown* beside = nullptr);
   void RemoveElement(KIVBaseUnknown* object);
   void Reverse();

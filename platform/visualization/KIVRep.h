@@ -26,27 +26,28 @@ class KIV4x4Matrix {
   std::array<float, 12> coefficients_{1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
 };
 
-/// A node of the scene graph, counted like a component. The view of an object holds its
-/// representation and a bag each of its children; one representation may lie in several bags.
+/// A graphic representation: a node of the scene graph. The view of an object (KIVExtIVisu) keeps
+/// the representation of that object. A bag (KIV3DBagRep) holds those of its children; one
+/// representation may lie in several bags.
 class KIVRep : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVRep)
 
  public:
   KIVRep() = default;
 
-  /// The bags that hold it; a viewpoint that shows it counts as one.
+  /// The number of bags that hold this representation; a viewpoint that shows it counts as one.
   int GetNbParents() const { return nbParents_; }
-  /// The component that it draws, borrowed; null when no view holds it.
+  /// The component that it draws, borrowed; null when no view keeps it.
   KIVBaseUnknown* GetModelObject() const;
   /// The alias of that component, else its type, else the class of the representation.
   KIVUnicodeString GetModelName() const;
 
   enum { ImposesColor = 4, ImposesOnAllLevels = 1024 };
-  /// Adds the bits to those already set.
+  /// Adds bits of the enumeration above to those already set.
   void SetInheritanceMode(int bits) { inheritanceMode_ |= bits; }
   int GetInheritanceMode() const { return inheritanceMode_; }
   void SetValues(const KIVVisPropertiesValues& values);
-  /// Valid until the look changes.
+  /// The look. The answer is valid until the look changes.
   const KIVVisPropertiesValues& GetValues() const;
 
   /// One line for each representation from this one down, indented: object, position, look.
@@ -66,7 +67,7 @@ class KIVRep : public virtual KIVBaseUnknown {
   int nbParents_ = 0;
 };
 
-/// Representations placed together by one matrix.
+/// A bag: representations that are placed together by one matrix.
 class KIV3DBagRep : public KIVRep {
   KIV_CLASS(KIV3DBagRep)
 
@@ -74,27 +75,31 @@ class KIV3DBagRep : public KIVRep {
   KIV3DBagRep() = default;
   ~KIV3DBagRep() override;
 
-  /// Appends it and takes a reference; nothing for null or for one that is a child already.
+  /// Appends a representation and takes a reference. Does nothing for null, and for one that is a
+  /// child already.
   void AddChild(KIVRep* child);
-  /// Out of this bag only, in constant time; the others keep their order.
+  /// Takes a representation out of this bag alone, in constant time; the other children keep their
+  /// order.
   void RemoveChild(KIVRep* child);
   int GetNbChildren() const { return nbChildren_; }
   bool HasChild(const KIVRep& child) const { return FindEdge(child) != nullptr; }
   /// The child of this bag that holds `grandchild`, or null.
   const KIVRep* FindChildHolding(const KIVRep& grandchild) const;
-  /// From 1, null outside the bag. Linear: walk a bag with ForEachChild.
+  /// The child at a position from 1; null outside the bag. It counts from the first child, so walk
+  /// a bag with ForEachChild.
   KIVRep* GetChild(int position) const;
-  /// `visit` must not change this bag.
+  /// Calls `visit` with each child. `visit` must not change this bag.
   template <class Visit>
   void ForEachChild(const Visit& visit) const {
     for (auto* edge = children_.First(); edge; edge = children_.Next(edge)) visit(*edge->lower);
   }
 
-  /// The identity at first.
+  /// Places the children. The matrix is the identity until this is called.
   void SetMatrix(const KIV4x4Matrix& matrix) { matrix_ = matrix; }
   const KIV4x4Matrix& GetMatrix() const { return matrix_; }
 
-  /// Puts `fresh` at the place of `old` in every bag; null only takes `old` out.
+  /// Puts `fresh` at the place of `old` in every bag that holds `old`. When `fresh` is null, `old`
+  /// is only taken out.
   static void ReplaceEverywhere(KIVRep& old, KIVRep* fresh);
 
  private:
@@ -124,10 +129,10 @@ class KIV3DMeshRep : public KIVRep {
 /// Representations from a root down, each held with a reference.
 class KIVRepPath {
  public:
-  /// Null is ignored.
+  /// Appends a representation; null is ignored.
   void AddRep(KIVRep* rep);
   int GetSize() const { return static_cast<int>(reps_.size()); }
-  /// From 1, null outside the path.
+  /// The representation at a position from 1; null outside the path.
   KIVRep* GetRep(int position) const;
 
  private:

@@ -2,7 +2,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/visualization/KIVPathElement.h"
 
-/// Lets the clipboard engine read and make paths.
+/// Lets the clipboard read and make KIVPathElement objects.
 class KIVESelectionPaths final : public KIVISelectionPaths {
   KIV_CLASS(KIVESelectionPaths)
 

@@ -20,18 +20,18 @@ class KIVModelIdentificator {
 /// Builds graphic representations and shows them in viewpoints.
 class KIVVisManager {
  public:
-  /// The session's manager, also in batch.
+  /// The session's manager. There is one in batch, too.
   static KIVVisManager* GetVisManager();
 
-  /// The representation that the object's view holds, else a new one with the object's graphic
-  /// properties, which the view then keeps. Borrowed. Null for an object that is not drawn, and for
-  /// one that would have to be drawn inside itself.
+  /// Returns the graphic representation that the object's view keeps. When there is none, makes one
+  /// with the object's graphic properties, and the view keeps it. Borrowed. Null for an object that
+  /// is not drawn, and for one that would have to be drawn inside itself.
   KIVRep* BuildRep(const KIVModelIdentificator& identificator);
   /// Shows the leaf of the path in the viewpoint until Detach or the viewpoint's end. E_FAIL when
   /// the leaf is not drawn.
   HRESULT AttachTo(KIVPathElement* root, KIV3DViewpoint* viewpoint);
-  /// Empties the viewpoint; what is shown nowhere else lets its representation go.
+  /// Empties the viewpoint, and releases the representations of roots that are shown nowhere else.
   void Detach(KIV3DViewpoint* viewpoint);
-  /// Appends the model objects of a pick, from its root down.
+  /// Appends to `model` the objects that a picked path of representations draws, from the top down.
   HRESULT Decode(const KIVPickPath& pick, KIVPathElement& model);
 };

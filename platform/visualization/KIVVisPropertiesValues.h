@@ -5,10 +5,10 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Every odd value counts as hidden.
+/// Whether an object is shown. Every odd value counts as hidden.
 enum KIVShowAttribut : unsigned { KIVShown = 0, KIVHidden = 1 };
 
-/// The numbers between the named ones are legal too.
+/// The graphic properties. The numbers between the named ones may be used, too.
 enum KIVVisPropertyType : int {
   KIVVisColor = 0,    ///< 0xRRGGBB
   KIVVisOpacity = 1,  ///< 0 clear to 255 opaque
@@ -20,7 +20,7 @@ enum KIVVisPropertyType : int {
   KIVVisAll = 11  ///< all types of one geometry type
 };
 
-/// The groups of property types.
+/// The geometry types: groups of property types.
 enum KIVVisGeometryType : int {
   KIVVisGlobal = 0,  ///< show and pick
   KIVVisLook = 5     ///< colour, opacity, inheritance, thickness and line type
@@ -29,27 +29,27 @@ enum KIVVisGeometryType : int {
 /// The types of a group, in the order given above; none for any other number.
 std::span<const KIVVisPropertyType> KIVVisTypesOf(int geometryType);
 
-/// A success code of property reads: the object does not set the property.
+/// What a read returns when the object does not set the property. SUCCEEDED() is true for it.
 inline constexpr HRESULT KIVVisNotSet = static_cast<HRESULT>(0x00040203);
 
 /// Graphic properties as a plain value: at most one entry for each type, none at first.
 class KIVVisPropertiesValues {
  public:
   void SetValue(KIVVisPropertyType type, unsigned value);
-  /// E_FAIL and `value` unchanged when there is no entry.
+  /// Reads an entry. E_FAIL, and `value` unchanged, when there is none.
   HRESULT GetValue(KIVVisPropertyType type, unsigned& value) const;
   bool Has(KIVVisPropertyType type) const;
   bool IsEmpty() const { return present_ == 0; }
 
   void SetShowAttr(KIVShowAttribut show) { SetValue(KIVVisShow, show); }
-  /// KIVShown when there is no entry.
+  /// The entry KIVVisShow; KIVShown when there is none.
   KIVShowAttribut GetShowAttr() const { return KIVShowAttribut{values_[KIVVisShow]}; }
   bool IsHidden() const { return (GetShowAttr() & KIVHidden) != 0; }
 
-  /// Whether the value of `type` is imposed on what is shown below. All answers share the one
-  /// entry KIVVisInheritance.
+  /// Sets whether an object imposes its value of `type` on what is shown below it. This is kept for
+  /// all types together in the one entry KIVVisInheritance.
   void SetInheritance(KIVVisPropertyType type, int imposed);
-  /// E_FAIL when it was never set for that type.
+  /// Reads what SetInheritance has set; E_FAIL when it was never called for that type.
   HRESULT GetInheritance(KIVVisPropertyType type, int& imposed) const;
 
   /// Copies the entry of `type`, or for KIVVisAll the entries of the geometry type. False when

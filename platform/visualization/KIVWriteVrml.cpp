@@ -13,7 +13,8 @@
 
 namespace {
 
-// What a father hands down. VRML inherits no material, so each shape gets its own.
+// The colour and opacity that a bag hands down to its children. VRML inherits no material, so each
+// shape is written with its own.
 struct Look {
   std::optional<unsigned> color, opacity;
   bool colorIsImposed = false;
@@ -31,7 +32,8 @@ struct Look {
   auto operator<=>(const Look&) const = default;
 };
 
-// An isometry as VRML wants it: a rotation about an axis, after x was mirrored if need be.
+// The axes of a matrix as VRML wants them: a rotation about one axis, after x was mirrored if need
+// be.
 struct Turn {
   double axis[3] = {0, 0, 1};
   double angle = 0;
@@ -92,7 +94,8 @@ class VrmlWriter {
   }
 
  private:
-  // Writes USE and answers false when the node has a name already; else names it and writes DEF.
+  // Writes "DEF name" and returns true when the node is new; `name` is then set. Else writes "USE
+  // name".
   bool Define(std::string& name, const KIVUnicodeString& wanted) {
     const bool isNew = name.empty();
     if (isNew) name = FreeName(wanted);
