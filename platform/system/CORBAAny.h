@@ -16,7 +16,7 @@ class CORBAAny {
   Kind GetKind() const { return m_kind; }
   bool IsEmpty() const { return m_kind == Kind::Empty; }
 
-  /// These answer 0 or the empty text for a value of another kind.
+  /// The value; 0 or the empty text when it is of another kind.
   int GetInt() const { return m_kind == Kind::Integer ? static_cast<int>(m_number) : 0; }
   double GetDouble() const { return m_kind == Kind::Real ? m_number : 0; }
   KIVUnicodeString GetText() const { return m_text; }

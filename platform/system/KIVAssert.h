@@ -3,7 +3,8 @@
 #include <exception>
 #include <string>
 
-/// A broken invariant. Only the boundary of a command or of the program catches it.
+/// Thrown when a condition doesn't hold that always must. Only the outermost code of a command or
+/// of the program catches it.
 class KIVAssertionFailed : public std::exception {
  public:
   KIVAssertionFailed(const char* text, const char* file, int line);

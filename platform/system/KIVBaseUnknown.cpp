@@ -9,9 +9,9 @@
 
 namespace kiv_detail {
 
-/// Stands in memory before a data extension, and links it to its component. In a large model each
-/// step along the chain is a read from far away. So the oldest extension comes first, as it is the
-/// one most asked for, and each slot tells of which classes there are none from there on.
+/// Lies in memory before a data extension, and links it to its component. In a large model,
+/// following a link is a slow read from memory. So the oldest extension comes first, as it is asked
+/// for most, and `fromHere` tells when to stop: it says which classes may still follow.
 struct ExtensionSlot {
   static std::uint32_t BitOf(std::uint16_t number) { return 1u << number % 32; }
   KIVBaseUnknown* Object() {
@@ -19,31 +19,34 @@ struct ExtensionSlot {
   }
 
   ExtensionSlot* next;
-  std::uint32_t fromHere;  // Has the bit of its own class and of each that follows.
-  std::uint16_t number;    // Of its class.
-  std::uint16_t distance;  // Of the KIVBaseUnknown within the extension.
+  std::uint32_t fromHere;  // One bit for this class and for each that follows.
+  std::uint16_t number;    // The extensionNumber of its class.
+  std::uint16_t distance;  // Where the KIVBaseUnknown lies in the extension.
 };
 
 namespace {
 
-/// Stands in memory before an adapter.
+/// Lies in memory before an adapter.
 struct AdapterHead {
-  KIVBaseUnknown* behind;  // With a reference.
+  KIVBaseUnknown* behind;  // The object adapted; owns a reference on it.
 };
 
-/// The count of an object that is ending: handles taken in destructors cannot end it again.
+/// The reference count of an object that is being destroyed: so high that handles taken in
+/// destructors cannot destroy it again.
 constexpr std::uint32_t kEnding = 1u << 30;
 constexpr std::ptrdiff_t kNotOfThatClass = std::numeric_limits<std::ptrdiff_t>::min();
 
-/// How many code extensions of one class wait for the next request. Making and ending one costs
-/// several times what the query does. None where a use after release has to be noticed.
+/// How many code extensions of one class are kept for the next request, since making and destroying
+/// one costs several times what the query does. None when slabs are off, so that a use after
+/// release is noticed.
 #ifdef KIV_NO_SLABS
 constexpr int kMostSpares = 0;
 #else
 constexpr int kMostSpares = 16;
 #endif
 
-/// Gives a block back unless an object has moved in.
+/// A block of memory for a new object. It is given back at the end of the scope, unless Keep was
+/// called because the object was made.
 class Block {
  public:
   explicit Block(std::size_t bytes) : m_bytes(bytes), m_memory(KIVSlabs::Take(bytes)) {}
@@ -53,7 +56,7 @@ class Block {
   }
 
   void* Memory() const { return m_memory; }
-  /// Returns the size to give it back with.
+  /// Leaves the block to the object, and returns the size that is needed to give it back.
   std::uint16_t Keep() {
     m_memory = nullptr;
     return static_cast<std::uint16_t>(m_bytes);
@@ -71,8 +74,9 @@ const void* LayoutOf(const KIVBaseUnknown& object) {
   return virtualTable;
 }
 
-/// The interface within the object, or null. Down from a virtual base there is only dynamic_cast,
-/// which costs ten times a query; so it runs once for each layout that the answer meets in a row.
+/// Finds the interface within the object; null when its class doesn't have it. From a virtual base
+/// only dynamic_cast leads there, which costs ten times a query. So its result is kept in `answer`
+/// and used again for the next object of the same class.
 inline void* InterfaceIn(KIVBaseUnknown* object, Answer& answer) {
   char* const address = reinterpret_cast<char*>(object);
   if (LayoutOf(*object) != answer.layout) [[unlikely]] {
@@ -91,8 +95,8 @@ class Components {
   using Role = KIVBaseUnknown::Role;
   using Way = Shortcut::Way;
 
-  /// Hands `attempt` the ways to answer the interface whose condition holds, best first, until it
-  /// accepts one: those of the late type, then those of the class.
+  /// Calls `attempt` with each way to answer the interface, until it returns true. The ways of the
+  /// late type come first, then those of the class; a way whose condition doesn't hold is skipped.
   template <class Attempt>
   static bool TryAnswers(KIVBaseUnknown& component, const KIVMetaClass& interface,
                          const Attempt& attempt) {
@@ -119,7 +123,7 @@ class Components {
     return fits && !isEnding ? &shortcut : nullptr;
   }
 
-  /// A query the long way, which leaves a shortcut behind where it can.
+  /// Finds the interface without a shortcut, and leaves a shortcut for the next query where it can.
   [[gnu::noinline]] static Found Search(KIVBaseUnknown& component, const KIVMetaClass& interface) {
     Shortcut& shortcut =
         Dictionary::PlaceOfShortcut(interface, LayoutOf(component), component.m_lateType);
@@ -235,7 +239,8 @@ class Components {
     delete &component;
   }
 
-  /// Ends a code extension or an adapter.
+  /// Destroys a code extension or an adapter, which were made for one request. A code extension may
+  /// be kept instead.
   static void EndRequest(KIVBaseUnknown& object) {
     if (object.m_role == Role::CodeExtension && Spare(object)) return;
     void* block = dynamic_cast<void*>(&object);
@@ -264,7 +269,8 @@ class Components {
     visit(*slot);
   }
 
-  /// Calls ChangeComponentState of the data extensions that exist now; gives the first failure.
+  /// Calls ChangeComponentState of the data extensions that exist now, and returns the first
+  /// failure.
   static HRESULT TellOldestFirst(ExtensionSlot* slot, int from, int to, const void* context) {
     const ExtensionSlot* newest = slot;
     while (newest->next) newest = newest->next;
@@ -311,7 +317,7 @@ class Components {
     object.m_component = &component;
   }
 
-  /// A code extension that waits for a request (see Spare), else a new one.
+  /// Returns a code extension for one request: one that Spare has kept, else a new one.
   static KIVBaseUnknown* GetCodeExtension(KIVBaseUnknown& component, const Type& type) {
     KIVBaseUnknown* extension = type.spares;
     if (extension) {

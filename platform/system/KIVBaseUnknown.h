@@ -16,7 +16,7 @@ struct ExtensionSlot;
 class Components;
 class Subscriptions;
 
-/// An interface, and the object on which its reference was counted.
+/// What a query has found: the interface, and the object that counts the reference on it.
 struct Found {
   void* pointer = nullptr;
   KIVBaseUnknown* counted = nullptr;
@@ -27,17 +27,17 @@ struct Found {
 
 /// The states that ChangeComponentState tells of.
 enum KIVComponentState {
-  KIVComponentLive = 0,     ///< Also again, after the undo of a removal.
-  KIVComponentRemoved = 1,  ///< Undo can bring it back: extensions stop pointing at others.
-  KIVComponentGone = 2      ///< Removed for good, or unloaded: they drop all handles and caches.
+  KIVComponentLive = 0,     ///< Also after the undo of a removal.
+  KIVComponentRemoved = 1,  ///< Undo can bring it back. Extensions stop pointing at others.
+  KIVComponentGone = 2      ///< Removed for good, or unloaded. Extensions drop all they hold.
 };
 
 /// Base of every object that is handed from one library or subsystem to another. Interfaces and
 /// classes derive from it **virtually**; cast down with dynamic_cast.
 ///
 /// A *component* is one implementation object together with the *extensions* that are registered
-/// for its late type. Whichever of them is asked, the answers are those of the component.
-/// All calls come on the application thread.
+/// for its late type. It makes no difference which of them is asked: the component answers. All
+/// calls come on the application thread.
 class KIVBaseUnknown : public KIVSlabAllocated {
  public:
   KIVBaseUnknown() = default;
@@ -47,12 +47,13 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   KIVBaseUnknown& operator=(const KIVBaseUnknown&) noexcept { return *this; }
   virtual ~KIVBaseUnknown();
 
-  // Life time. A new object starts with one reference, its maker's. A local variable or a member
-  // keeps that one, so handles may be taken of it and never delete it.
+  // Life time. A new object starts with one reference, which belongs to its maker. A local variable
+  // or a member never gives that one back, so handles may be taken of it and never delete it.
 
-  /// One more reference that keeps the component alive. Give it back through the same pointer.
+  /// Takes one more reference, which keeps the component alive. Give it back through the same
+  /// pointer.
   unsigned long AddRef() const { return ++Counted()->m_references; }
-  /// The last reference ends the extensions, then the component.
+  /// Gives a reference back. With the last one, the extensions are destroyed, then the component.
   unsigned long Release() const { return Counted()->DropReference(); }
   /// References on the component; each code extension in use counts as one.
   unsigned long GetReferenceCount() const { return GetImpl()->m_references; }
@@ -62,11 +63,12 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   /// S_OK and the interface with a reference; else null and E_NOINTERFACE, which is normal and
   /// cheap. IID_IUnknown and IID_KIVBaseUnknown give the component.
   HRESULT QueryInterface(const IID& iid, void** out) const;
-  /// The same by name; null for an unknown one.
+  /// The interface of that name, with a reference; null when the component doesn't answer it, and
+  /// for an unknown name.
   void* QueryInterface(const char* interfaceName) const;
 
-  /// Whether a query would succeed. Makes no extension and takes no reference. In a loop, look the
-  /// name up once with KIVMetaClass::Find. Null: false.
+  /// Whether the component answers the interface. Makes no extension and takes no reference. False
+  /// for null. In a loop, look the name up once with KIVMetaClass::Find.
   bool Answers(const KIVMetaClass* interface) const;
   bool Answers(const char* interfaceName) const;
   bool Answers(const IID& iid) const;
@@ -77,13 +79,14 @@ class KIVBaseUnknown : public KIVSlabAllocated {
 
   // Identity
 
-  /// 0: the component, the one pointer to compare and to hash, never null. 1: the extension that
-  /// answers behind this pointer, null when the component itself does. Both are borrowed.
+  /// 0: the component, which is the one pointer to compare and to hash, and never null. 1: the
+  /// extension of which this pointer is an interface; null when it is one of the component itself.
+  /// Both are borrowed.
   KIVBaseUnknown* GetImpl(int which = 0) const {
     if (which != 0) return GetExtension();
     return m_role == Role::Component ? const_cast<KIVBaseUnknown*>(this) : m_component;
   }
-  /// Whether both belong to one component; 0 for null.
+  /// 1 when both pointers belong to one component; 0 for null.
   int IsEqual(const KIVBaseUnknown* other) const { return other && other->GetImpl() == GetImpl(); }
   /// 1 for a null object: removed, or its document unloaded. Calling it stays safe. An extension
   /// answers what its component does.
@@ -91,19 +94,20 @@ class KIVBaseUnknown : public KIVSlabAllocated {
 
   // Type
 
-  /// Of a component its late type or, when it was given none, its class; of an extension its class.
+  /// The type: for a component its late type or, when it has none, its class; for an extension its
+  /// class.
   KIVMetaClass* GetMetaObject() const;
   /// The name of GetMetaObject().
   const char* IsA() const;
-  /// Whether that is the name of the class, of a base class, of the late type or of one of its
-  /// super types. An extension also answers for its component.
+  /// Whether `name` is that of the class, of one of its base classes, of the late type or of one of
+  /// its super types. An extension also answers for its component.
   int IsAKindOf(const char* name) const;
   int IsAKindOf(const KIVMetaClass* type) const;
 
   // State
 
-  /// On a component: tells the data extensions that exist, oldest first, of a new
-  /// KIVComponentState, and returns the first failure. Overrides clean up, then call the base.
+  /// Tells the existing data extensions of a component that its KIVComponentState has changed,
+  /// oldest first, and returns the first failure. Overrides clean up, then call the base.
   virtual HRESULT ChangeComponentState(int from, int to, const void* context);
   /// Whether a data extension has been made for the component.
   bool HasDataExtension() const { return GetImpl()->m_extensions != nullptr; }
@@ -114,12 +118,12 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   /// Gives a component a late type at run time; null takes it away. The extensions of the late type
   /// and of its super types answer first, then what is tied to or extends the component's class.
   void SetLateType(const KIVMetaClass* lateType);
-  /// The same by name. An unknown name becomes a late type without a super type.
+  /// Does the same, by name. An unknown name becomes a late type without a super type.
   void SetLateType(const char* lateType);
 
-  /// Called on a component when its last reference has gone. A class that answers true keeps the
-  /// component in memory, extensions included, and may hand out references again; a later AddRef
-  /// and Release ask anew.
+  /// Called on a component when its last reference has been given back. When a class returns true,
+  /// the component stays in memory with its extensions, and the class may hand out references to it
+  /// again. Each time the last of these is given back, this is called again.
   virtual bool SurvivesLastRelease() { return false; }
 
  private:
@@ -135,8 +139,9 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   static KIVMetaClass& KIVStaticClass();
   virtual KIVMetaClass& KIVDynamicClass() const;
 
-  /// A data extension shares the count of its component. Objects made for one request have their
-  /// own, and hold one reference on what stands behind them.
+  /// The object that counts the references. For a data extension this is its component. A code
+  /// extension or an adapter, made for one request, counts its own, and holds one reference on the
+  /// component or object behind it.
   KIVBaseUnknown* Counted() const {
     return m_role == Role::DataExtension ? m_component : const_cast<KIVBaseUnknown*>(this);
   }
@@ -152,13 +157,13 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   kiv_detail::Found QueryClass(kiv_detail::CastFunction cast) const;
 
   union {
-    kiv_detail::ExtensionSlot* m_extensions = nullptr;  // Of a component; oldest first.
-    KIVBaseUnknown* m_component;                        // Of everything else.
+    kiv_detail::ExtensionSlot* m_extensions = nullptr;  // In a component; oldest first.
+    KIVBaseUnknown* m_component;                        // In all other objects.
   };
   std::uint32_t m_references = 1;
   union {
-    std::uint16_t m_lateType = 0;  // Of a component: the number of its late type, 0 for none.
-    std::uint16_t m_blockSize;     // Of an extension or an adapter: the size of its memory.
+    std::uint16_t m_lateType = 0;  // In a component: its late type; 0: none.
+    std::uint16_t m_blockSize;     // In other objects: the size of their memory.
   };
   Role m_role = Role::Component;
   bool m_hasManager : 1 = false;
@@ -185,8 +190,8 @@ inline constexpr std::nullptr_t NULL_var = nullptr;
 /// filled from a pointer, by a query or through Out.
 template <class I>
 class KIV_var {
-  // Asks kIsInterface only where it must: a compiler keeps the answer for a type that is only
-  // declared so far, also when the definition follows.
+  // Whether a J converts to an I without a query. Asks kIsInterface only where it must: a compiler
+  // keeps the answer for a type that is only declared so far, also when the definition follows.
   template <class J>
   static constexpr bool NeedsNoQuery() {
     if constexpr (std::is_same_v<J, I> || !std::is_convertible_v<J*, I*>) {
@@ -200,7 +205,8 @@ class KIV_var {
   constexpr KIV_var() noexcept = default;
   constexpr KIV_var(std::nullptr_t) noexcept {}
 
-  /// An object that inherits I without being tied to it stands for itself when nobody answers.
+  /// An object that inherits I, but is not tied to it, is taken itself when the query finds
+  /// nothing.
   template <class J, std::enable_if_t<std::is_class_v<J>, int> = 0>
   KIV_var(const J* object) {
     if (!object) return;
@@ -254,7 +260,8 @@ class KIV_var {
     return handle;
   }
 
-  /// A query that makes no data extension: empty when the one that answers does not exist yet.
+  /// A query that makes no data extension: the handle is empty when the extension that would answer
+  /// does not exist yet.
   static KIV_var Existing(const KIVBaseUnknown* object) {
     KIV_var handle;
     if (object) handle.Take(object->QueryExisting(kiv_detail::InterfaceMeta<I>()));
@@ -269,7 +276,7 @@ class KIV_var {
     m_counted = reinterpret_cast<KIVBaseUnknown*>(std::uintptr_t(&way) | 1);
     return m_pointer;
   }
-  /// The same for the `void**` that goes with the identifier of I.
+  /// Does what Out does, for a `void**` argument that goes with the identifier of I.
   void** OutVoid() { return reinterpret_cast<void**>(&Out()); }
 
   /// Empties the handle and hands its reference to the caller.
@@ -278,15 +285,16 @@ class KIV_var {
     return std::exchange(m_pointer, nullptr);
   }
 
-  /// An empty handle throws a KIVThrownError that carries a KIVNullHandleError.
+  /// The interface. Using an empty handle throws a KIVThrownError that carries a
+  /// KIVNullHandleError.
   I* operator->() const {
     if (!m_pointer) kiv_detail::ThrowNullHandle();
     return m_pointer;
   }
-  /// Borrowed: valid while this handle holds it.
+  /// The plain pointer: borrowed, and valid while this handle holds it.
   operator I*() const noexcept { return m_pointer; }
   I* Get() const noexcept { return m_pointer; }
-  /// GetImpl(0), or null for an empty handle.
+  /// The component, as GetImpl(0) gives it; null for an empty handle.
   KIVBaseUnknown* GetComponent() const noexcept {
     return m_pointer ? Counted()->GetImpl() : nullptr;
   }
@@ -301,7 +309,7 @@ class KIV_var {
     const KIVBaseUnknown* const object = other;
     return GetComponent() == (object ? object->GetImpl() : nullptr);
   }
-  /// By address: good for sets, not for an order that anybody sees.
+  /// Orders handles by address: good for sets, not for an order that anybody sees.
   bool operator<(const KIV_var& other) const noexcept {
     return std::uintptr_t(GetComponent()) < std::uintptr_t(other.GetComponent());
   }
@@ -356,7 +364,7 @@ struct std::hash<KIV_var<I>> {
   }
 };
 
-/// A new object in a handle that holds its only reference.
+/// Makes an object, in a handle that holds its only reference.
 template <class C, class... Arguments>
 KIV_var<C> KIVNew(Arguments&&... arguments) {
   return KIV_var<C>::Adopt(new C(std::forward<Arguments>(arguments)...));

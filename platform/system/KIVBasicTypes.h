@@ -6,7 +6,7 @@
 /// Outcome of an operation. Negative codes are failures; dropping one is a compiler warning.
 enum [[nodiscard]] HRESULT : std::int32_t{
     S_OK = 0,
-    S_FALSE = 1,  ///< Success with a difference: absent, nothing to do, refused by a filter.
+    S_FALSE = 1,  ///< No failure, but nothing was done, or nothing is there.
     E_NOTIMPL = int(0x80004001),
     E_NOINTERFACE = int(0x80004002),
     E_POINTER = int(0x80004003),

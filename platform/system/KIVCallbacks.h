@@ -2,10 +2,10 @@
 
 // Events between objects that do not know each other.
 //
-// Delivery is at once, in order of subscription. A callback may add and remove subscriptions, its
-// own too: a removed one is not called any more, a new one from the next event on. What a callback
-// throws is thrown again after the others were called. A subscription holds no reference and ends
-// with its publisher or its subscriber.
+// An event is delivered at once, in the order in which the subscribers have subscribed. A callback
+// may add and remove subscriptions, its own too: a removed one is not called any more, a new one
+// from the next event on. When a callback throws, the others are still called; then the exception
+// goes on. A subscription holds no reference, and ends with its publisher or its subscriber.
 
 #include <functional>
 #include <memory>
@@ -17,17 +17,19 @@ KIV_DECLARE(KIVEventSubscriber)
 KIV_DECLARE(KIVNotification)
 KIV_DECLARE(KIVNotificationDispatcher)
 
-/// A message, selected by the exact name of its class (KIV_CLASS). It may be a local variable.
+/// A message to subscribers. They subscribe to the exact name of its class (KIV_CLASS). It may be a
+/// local variable.
 class KIVNotification : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVNotification)
 };
 
-/// Base of objects that exist to be called.
+/// Base of objects that exist only to subscribe to events.
 class KIVEventSubscriber : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVEventSubscriber)
 };
 
-/// Holds the subscriptions to one publisher. One that is made directly is its own publisher.
+/// Holds the subscriptions to one publisher. A manager that a program makes itself is a publisher
+/// of its own.
 class KIVCallbackManager : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVCallbackManager)
 
@@ -35,11 +37,11 @@ class KIVCallbackManager : public virtual KIVBaseUnknown {
   KIVCallbackManager();
   ~KIVCallbackManager() override;
 
-  /// Calls the subscribers of the event. `sent` reaches them; without it the publisher does, as a
-  /// KIVBaseUnknown pointer.
+  /// Calls the subscribers of the event. They receive `sent`; when it is null, they receive the
+  /// publisher as a KIVBaseUnknown pointer.
   void DispatchCallbacks(const char* event, KIVNotification* notification = nullptr,
                          void* sent = nullptr);
-  /// Whether anybody listens to the event; null: to any.
+  /// Whether anybody has subscribed to the event or, when it is null, to any event.
   bool HasSubscribers(const char* event = nullptr) const;
 
  private:
@@ -59,18 +61,19 @@ class KIVNotificationDispatcher : public virtual KIVBaseUnknown {
   void Dispatch(KIVNotification* notification, void* sent = nullptr);
 };
 
-/// The notification may be null; `data` and `id` are those of the subscription.
+/// Called for each event. The notification may be null; `data` and `id` are those of the
+/// subscription.
 using KIVCallback =
     std::function<void(const char* event, void* sent, KIVNotification*, void* data, int id)>;
 
-/// Subscribes to an event: the class name of a notification, or a name that the publisher gives.
-/// The publisher is any interface of a component, or its callback manager. The subscriber is a
-/// component or a data extension; a code extension would not live to be called, and is a fatal
-/// error. Returns the identifier of the subscription, from 1 on; 0 when an argument is null.
+/// Subscribes to an event: the class name of a notification, or a name that the publisher has
+/// chosen. The publisher is any interface of a component, or its callback manager. The subscriber
+/// is a component or a data extension. A code extension is a fatal error, since it ends with the
+/// request. Returns the identifier of the subscription, from 1; 0 when an argument is null.
 int AddCallback(KIVBaseUnknown* subscriber, KIVBaseUnknown* publisher, const char* event,
                 KIVCallback callback, void* data = nullptr);
 
-/// The same with a method of the subscriber.
+/// Does the same, with a method of the subscriber as callback.
 template <class T, class Owner>
 int AddCallback(T* subscriber, KIVBaseUnknown* publisher, const char* event,
                 void (Owner::*method)(const char*, void*, KIVNotification*, void*, int),
@@ -88,20 +91,23 @@ int AddCallback(const KIV_var<T>& subscriber, KIVBaseUnknown* publisher, const c
   return AddCallback(subscriber.Get(), publisher, event, method, data);
 }
 
-/// Does nothing for an identifier that is not one of this subscriber's. The publisher may be null.
+/// Ends one subscription. Does nothing when the subscriber has none with this identifier. The
+/// publisher may be null.
 void RemoveCallback(KIVBaseUnknown* subscriber, KIVBaseUnknown* publisher, int id);
-/// Ends this subscriber's subscriptions to the publisher. Null event: to every event; null data:
-/// whatever their data.
+/// Ends the subscriptions of this subscriber to the publisher: those to `event`, or to all events
+/// when it is null, and with `data`, or with any data when it is null.
 void RemoveCallbacksOn(KIVBaseUnknown* subscriber, KIVBaseUnknown* publisher,
                        const char* event = nullptr, void* data = nullptr);
 
-/// Sends the notification under the name of its class. Costs one test when nobody ever subscribed.
+/// Sends the notification to those who have subscribed to the name of its class. Costs one test
+/// when nobody ever subscribed to the publisher.
 void DispatchCallbacks(KIVBaseUnknown* publisher, KIVNotification* notification);
-/// The same under a name of the publisher's choice; see KIVCallbackManager::DispatchCallbacks.
+/// Sends an event with a name that the publisher chooses; see
+/// KIVCallbackManager::DispatchCallbacks.
 void DispatchCallbacks(KIVBaseUnknown* publisher, const char* event,
                        KIVNotification* notification = nullptr, void* sent = nullptr);
 
-/// The publisher's manager, made at first use and borrowed. Null for a null publisher.
+/// The callback manager of a publisher, made at first use and borrowed. Null for null.
 KIVCallbackManager* GetDefaultCallbackManager(KIVBaseUnknown* publisher);
 
 /// The events of the publisher that somebody listens to. The array and each name in it are

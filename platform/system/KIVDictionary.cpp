@@ -27,8 +27,8 @@ bool DerivesFrom(const Type* derived, const Type* base) {
   return false;
 }
 
-/// The extensions of one type in the order in which they answer: by name, but none before a class
-/// that derives from it.
+/// The extensions of one type, in the order in which they are asked: by name, but a derived class
+/// before its base.
 TypeList RankedExtensions(const Type& type) {
   TypeList waiting(type.extensions.begin(), type.extensions.end());
   std::sort(waiting.begin(), waiting.end(),
@@ -46,7 +46,8 @@ TypeList RankedExtensions(const Type& type) {
   return ranked;
 }
 
-/// The class that is made in place of an extension, so that a component has its data only once.
+/// The class to make in place of a data extension: one that derives from it, if the type has one,
+/// so that a component has the data only once.
 const Type* StandIn(const Type* extension, const TypeList& allRanked) {
   if (extension->m_kind != KIVDataExtension) return extension;
   for (const Type* other : allRanked) {
@@ -57,7 +58,8 @@ const Type* StandIn(const Type* extension, const TypeList& allRanked) {
   return extension;
 }
 
-/// Of a longer name only the length and the ends, which tell nearly all names apart.
+/// The hash of a name. Of a longer name only the length and both ends count, which tell nearly all
+/// names apart.
 std::size_t HashOf(std::string_view name) {
   std::uint64_t start, end;
   if (name.size() < sizeof start) return std::hash<std::string_view>()(name);
@@ -177,7 +179,8 @@ void Dictionary::Resolve(Type& type) {
   m_resolved.push_back(&type);
 }
 
-/// Within one class a tie to the interface itself goes before one to a derived interface.
+/// Adds the interfaces to which the class `tied` is tied. A tie to the interface itself comes
+/// before a tie to a derived interface.
 void Dictionary::AddAnswers(Type& type, const Type& tied, const Type* extension) {
   for (const bool inherited : {false, true}) {
     for (const TieRow& tie : tied.ties) {

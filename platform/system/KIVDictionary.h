@@ -1,6 +1,7 @@
 #pragma once
 
-// Private to platform/system: what the registration macros have said, and who answers what.
+// Private to platform/system: keeps what the registration macros have registered, and works out
+// from it which class answers which interface.
 
 #include <deque>
 #include <string_view>
@@ -12,7 +13,7 @@ namespace kiv_detail {
 
 struct Type;
 
-/// One KIV_TIE line, for its interface or for a base of that.
+/// What one KIV_TIE line registers, once for its interface and once for each base of it.
 struct TieRow {
   const Type* interface;
   bool isInherited;
@@ -21,18 +22,20 @@ struct TieRow {
   Maker adapter;
 };
 
-/// One way to answer an interface on a type. They are chained in the order in which to try them.
+/// One way to answer an interface on a type. The ways are chained in the order in which they are
+/// tried.
 struct Answer {
   TieRow tie;
   const Type* extension;  // The class to make; null when the component itself answers.
   Answer* next = nullptr;
 
-  // The last cast: objects with one virtual table have the interface at one distance.
+  // The last cast, kept since all objects with one virtual table have the interface at one
+  // distance.
   const void* layout = nullptr;
   std::ptrdiff_t distance = 0;
 };
 
-/// The whole of a KIVMetaClass.
+/// All that is registered for one name. Others see it as a KIVMetaClass.
 struct Type final : KIVMetaClass {
   explicit Type(std::string_view name) : KIVMetaClass(name) {}
 
@@ -46,7 +49,7 @@ struct Type final : KIVMetaClass {
   // As registered
   Type* base = nullptr;           // Base class, or base interface.
   Type* superType = nullptr;      // Of a late type.
-  std::vector<Type*> lateTypes;   // What an implementation is besides its name.
+  std::vector<Type*> lateTypes;   // Late types of an implementation, besides its name.
   std::vector<Type*> extensions;  // The classes that extend this type.
   std::vector<TieRow> ties;
   Maker maker;
@@ -55,34 +58,34 @@ struct Type final : KIVMetaClass {
   std::uint16_t lateTypeNumber = 0;           // From 1 on, once a component bears it.
   mutable std::uint16_t extensionNumber = 0;  // From 1 on, once a data extension of it is made.
 
-  // Of a code extension: those that wait for the next request, each pointing at the next
+  // Of a code extension: the objects kept for the next request. Each points at the next one.
   mutable KIVBaseUnknown* spares = nullptr;
   mutable int spareCount = 0;
 
-  // Worked out from all of the above, at the first use after a registration
+  // Worked out from the members above, at the first use after a registration.
   bool isResolved = false;
   std::vector<const Type*> lineage;  // Itself, then its ancestors, nearest first.
   std::vector<Answer*> answers;      // By interface number.
 };
 
-/// How a query went, where it must go the same way the next time: the first answer gave the
-/// interface, without a condition or an adapter, or there is no answer. Following one reads one
-/// line of memory, where the way through the dictionary reads six, each after the other.
+/// How an earlier query went, kept where the next one must go the same way: the first answer gave
+/// the interface, without a condition or an adapter, or there is no answer. Using a shortcut reads
+/// one line of memory, where searching the dictionary reads six, each after the other.
 struct alignas(32) Shortcut {
   enum class Way : std::uint8_t { Unknown, NoAnswer, Component, DataExtension, CodeExtension };
 
-  // What was asked, and of what kind of component
+  // The query: which interface, asked of what kind of component.
   const KIVMetaClass* interface = nullptr;
   const void* layout = nullptr;
   std::uint16_t lateType = 0;
 
   Way way = Way::Unknown;
-  std::int16_t distance = 0;          // Of the interface from the KIVBaseUnknown that answers.
+  std::int16_t distance = 0;          // From the answering KIVBaseUnknown to the interface.
   std::uint16_t extensionNumber = 0;  // Of a data extension.
   const Type* extension = nullptr;    // Its class.
 };
 
-/// Lives as long as the process, and is whole from its first use on.
+/// All types by name and identifier. Lives as long as the process, and can be used before main.
 class Dictionary {
  public:
   static Dictionary& Get();
@@ -91,7 +94,7 @@ class Dictionary {
   Type& Root() { return *m_root; }
   Type* Find(std::string_view name) const;
   Type* Find(const IID& iid) const;
-  /// Makes a late type of an unknown name.
+  /// The type of that name. For an unknown name a late type is made.
   Type& Named(std::string_view name);
   const std::deque<Type>& Types() const { return m_types; }
 
@@ -116,7 +119,7 @@ class Dictionary {
     const unsigned number = interface.interfaceNumber;
     return number < answers.size() ? answers[number] : nullptr;
   }
-  /// The place for the shortcut of this query. It may hold that of another one.
+  /// Where the shortcut for this query is kept. Another query's shortcut may be there.
   static Shortcut& PlaceOfShortcut(const KIVMetaClass& interface, const void* layout,
                                    std::uint16_t lateType) {
     const std::uint64_t key =
@@ -125,13 +128,13 @@ class Dictionary {
   }
 
  private:
-  /// A query by name or identifier is little else than this look-up, and the standard table would
-  /// spend as long on its division as the query does on everything.
+  /// A hash table of types. A query by name or identifier costs little more than this look-up, and
+  /// std::unordered_map would spend as long on its division as the query does on everything.
   template <class Key>
   class Index {
    public:
     Type* Find(const Key& key) const;
-    /// A key that is taken keeps its type.
+    /// Adds a type. When the key is taken, it keeps its type.
     void Add(const Key& key, Type* type);
 
    private:

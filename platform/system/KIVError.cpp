@@ -25,7 +25,7 @@ KIVListValKIVUnicodeString ListOf(int count, const KIVUnicodeString* texts) {
   return list;
 }
 
-/// Empty when the catalog lacks the key.
+/// The message with its parameters; empty when the catalog lacks the key.
 KIVUnicodeString Message(const KIVString& catalog, const KIVString& key,
                          const KIVListValKIVUnicodeString& parameters) {
   return KIVMsgCatalog::BuildMessage(catalog.c_str(), key.c_str(), parameters.begin(),

@@ -15,10 +15,10 @@ enum KIVErrorType {
   KIVErrorTypeError = 1,
   KIVErrorTypeSevere = 2,
   KIVErrorTypeWarning = 3,
-  KIVErrorTypeInformation = 4  ///< May be tolerated.
+  KIVErrorTypeInformation = 4  ///< The caller may go on.
 };
 
-/// What KIVError::GetReturn reports.
+/// What to report to KIVError::GetReturn.
 enum KIVReturnKind { KIVReturnFailure = 0, KIVReturnSuccess = 1, KIVReturnError = 2 };
 
 /// An error for the user to read: the key of a message in a catalog, with its parameters. It is
@@ -57,24 +57,26 @@ class KIVError : public virtual KIVBaseUnknown {
   /// A new error of the same kind. A derived class that does not override this is shared with the
   /// exception instead of copied, and so must not be raised as a local variable.
   virtual KIVError* CloneSelf() const;
-  /// Built-in messages of a class of errors; here none.
+  /// The built-in messages of a class of errors; the base class has none.
   virtual const void* GetErrorTable(int& count) const;
   /// Gives the error another key and number.
   virtual KIVError& Setup(const char* key, int id);
 
-  // The last error. One may be pending, with the failure code it was set under.
+  // The last error. At most one error is pending, together with the failure code under which it was
+  // set.
 
-  /// The code to return for a KIVReturnKind. KIVReturnFailure is E_FAIL and leaves nothing pending;
-  /// KIVReturnError is KIVSetLastError. An operation whose callers ask for the last error leaves
-  /// every failing path through here, or an older error would answer for it.
+  /// Returns the code for a KIVReturnKind. KIVReturnFailure gives E_FAIL and leaves no error
+  /// pending; KIVReturnError does what KIVSetLastError does. Where callers ask for the last error,
+  /// an operation returns every failure through this function; otherwise they would get an older
+  /// error.
   static HRESULT GetReturn(int kind, KIVError* error = nullptr, KIVBaseUnknown* about = nullptr,
                            const char* file = nullptr, int line = 0);
-  /// Takes its own reference on the error, which must not be a local variable, drops the former
-  /// one and returns `code`.
+  /// Makes `error` the pending one, in place of an earlier one, and returns `code`. Takes a
+  /// reference of its own, so the error must not be a local variable.
   static HRESULT KIVSetLastError(KIVError* error, KIVBaseUnknown* about = nullptr,
                                  HRESULT code = E_FAIL);
-  /// Takes the pending error out when it was set under this failure code; else empty. Ask before
-  /// the next call that may fail.
+  /// Takes the pending error away and returns it, when it was set under this failure code; else
+  /// returns an empty handle. Call it before the next call that may fail.
   static KIVError_var KIVGetLastError(HRESULT code, void* = nullptr);
   static void KIVCleanLastError();
 
@@ -87,7 +89,7 @@ class KIVError : public virtual KIVBaseUnknown {
   int m_type = KIVErrorTypeError;
 };
 
-/// Caused by the user.
+/// An error that the user has caused.
 class KIVInputError : public KIVError {
   KIV_CLASS(KIVInputError)
 
@@ -96,7 +98,7 @@ class KIVInputError : public KIVError {
   KIVError* CloneSelf() const override;
 };
 
-/// Caused by the program.
+/// An error that the program has caused.
 class KIVInternalError : public KIVError {
   KIV_CLASS(KIVInternalError)
 
@@ -127,10 +129,10 @@ class KIVSaveLoadError : public KIVError {
 /// How every KIVError travels when it is thrown: catch this, never a KIVError itself.
 class KIVThrownError : public std::exception {
  public:
-  /// Takes its own reference.
+  /// Takes a reference on the error.
   explicit KIVThrownError(KIVError* error);
 
-  /// Borrowed: lives as long as the exception. Never null.
+  /// The error, never null. Borrowed: it lives as long as the exception.
   KIVError* Error() const { return m_error; }
   /// The error's message.
   const char* what() const noexcept override;

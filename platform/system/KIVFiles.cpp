@@ -35,7 +35,8 @@ std::string TextForSystem(const KIVUnicodeString& path) {
   return text;
 }
 
-/// Taken at load, while a relative name of the library still means what it meant to the loader.
+/// The folder of this library. Asked when the library is loaded, since a relative path may lead
+/// elsewhere once the program has changed its working directory.
 const fs::path& LibraryFolder() {
   static const fs::path folder = [] {
     Dl_info library{};
@@ -92,7 +93,8 @@ std::string KIVResolveLinks(const fs::path& path) {
   std::error_code error;
   fs::path file = fs::absolute(path, error);
   if (error) return path;
-  // A link to a file that does not exist yet is one that weakly_canonical leaves alone.
+  // weakly_canonical does not follow a link to a file that doesn't exist yet, so it is followed
+  // here.
   constexpr int kLongestChain = 40;
   for (int links = 0; links < kLongestChain; ++links) {
     const fs::path target = fs::read_symlink(file, error);

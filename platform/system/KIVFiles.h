@@ -15,9 +15,9 @@ std::filesystem::path KIVToPath(const KIVUnicodeString& path);
 KIVUnicodeString KIVFromPath(const std::filesystem::path& path);
 /// Splits at the last separator. The folder of a bare name is empty.
 void KIVSplitPath(const KIVUnicodeString& path, KIVUnicodeString& folder, KIVUnicodeString& file);
-/// With an empty folder, the file alone.
+/// Joins a folder and a file name. With an empty folder, the file name alone.
 KIVUnicodeString KIVMakePath(const KIVUnicodeString& folder, const KIVUnicodeString& file);
-/// 0 for a name that a file can have on every system.
+/// Returns 0 when a file can have this name on every system.
 int CheckFileName(const KIVUnicodeString& name);
 /// The full path of an existing file, symbolic links resolved. A failure leaves `real` unchanged.
 HRESULT KIVGetRealPath(const KIVUnicodeString& path, KIVUnicodeString& real);
@@ -37,10 +37,11 @@ std::filesystem::path KIVGetDataFolder();
 
 /// All bytes of a regular file; nothing when it cannot be read.
 std::optional<std::string> KIVReadFile(const std::filesystem::path& path);
-/// Gives the file this content, or answers E_FAIL and leaves the earlier file as it was: a
-/// KIVScratchFile takes its place. Links are followed, permissions kept, a file without write
-/// access is refused. A device, and a file in a folder without write access, are written directly.
+/// Replaces the content of a file, or makes the file. It is written as a KIVScratchFile first, so
+/// after E_FAIL the earlier file is as it was. Links are followed, permissions kept; a file without
+/// write access is refused. A device, and a file in a folder without write access, are written
+/// directly.
 HRESULT KIVWriteFile(const std::filesystem::path& path, std::string_view bytes);
-/// The same without waiting for the disk, for what can be made again: after a power cut the file
-/// may hold anything, so its reader has to notice.
+/// Does what KIVWriteFile does, but returns before the bytes are on the disk. For files that can be
+/// made again: after a power cut the file may hold anything, and its reader has to notice.
 HRESULT KIVWriteFileSoon(const std::filesystem::path& path, std::string_view bytes);

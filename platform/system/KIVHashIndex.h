@@ -4,13 +4,13 @@
 
 #include "platform/system/KIVSlabs.h"
 
-/// Finds elements by hash in an array that its owner keeps: knows the hash of each position
-/// 0 … Size() - 1, and nothing of the elements. Mixes the hashes itself, so weak ones will do.
+/// Finds elements by hash in an array that its owner keeps. It knows the hash of each position 0 …
+/// Size() - 1, and not the elements. It mixes the hashes itself, so weak ones will do.
 class KIVHashIndex {
  public:
   static constexpr int kNone = -1;
 
-  /// A position with this hash for which `isWanted(position)` holds, or kNone.
+  /// A position that has this hash and for which `isWanted(position)` is true, or kNone.
   template <class Predicate>
   int Find(std::size_t hash, const Predicate& isWanted) const {
     if (m_links.empty()) return kNone;
@@ -23,7 +23,8 @@ class KIVHashIndex {
 
   /// Adds the position Size().
   void Append(std::size_t hash);
-  /// Forgets a position. The last one takes its place, as it must in the owner's array.
+  /// Removes a position. The last position moves to its place; the owner must move the element,
+  /// too.
   void Remove(int position);
   void Clear();
   int Size() const { return static_cast<int>(m_links.size()); }
@@ -41,6 +42,6 @@ class KIVHashIndex {
   int& LinkTo(int position);
   void Chain(int position);
 
-  KIVSlabVector<int> m_buckets;  // A power of two of them.
+  KIVSlabVector<int> m_buckets;  // Their number is a power of two.
   KIVSlabVector<Link> m_links;
 };

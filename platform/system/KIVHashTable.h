@@ -5,20 +5,21 @@
 #include "platform/system/KIVHashIndex.h"
 #include "platform/system/KIVUnicodeString.h"
 
-/// A set of pointers that it does not own. Grows by itself and allocates nothing while it has
-/// never held anything.
+/// A set of pointers, whose objects it does not own. Grows by itself; allocates nothing until the
+/// first element comes.
 template <class T>
 class KIVHashTable {
  public:
   using HashFunction = unsigned (*)(T*);
   using CompareFunction = int (*)(T*, T*);  ///< 0: the same; anything else: different.
 
-  /// Tells its elements apart by address.
+  /// Without functions, elements are told apart by address.
   KIVHashTable() = default;
   KIVHashTable(HashFunction hash, CompareFunction compare, int /*expectedSize*/ = 0)
       : m_hash(hash), m_compare(compare) {}
 
-  /// 1: added. 0: an equal element is there and stays, or the element is null.
+  /// Adds an element and returns 1. Returns 0 when the element is null, or an equal one is in the
+  /// table, which stays.
   int Insert(T* element) {
     if (!element || Find(element) != KIVHashIndex::kNone) return 0;
     m_index.Append(HashOf(element));
@@ -26,10 +27,10 @@ class KIVHashTable {
     return 1;
   }
 
-  /// The equal element that the table holds, or null.
+  /// The element of the table that equals the given one, or null.
   T* Locate(T* element) const { return Get(Find(element)); }
 
-  /// Takes out the equal element and returns it; null when there is none.
+  /// Takes out the element that equals the given one, and returns it; null when there is none.
   T* Remove(T* element) {
     const int at = Find(element);
     if (at == KIVHashIndex::kNone) return nullptr;
@@ -46,7 +47,8 @@ class KIVHashTable {
   }
 
   int Size() const { return m_index.Size(); }
-  /// From 0, in order of insertion while nothing is removed; null outside the table.
+  /// The element at an index from 0; null outside the table. The order is that of insertion, until
+  /// an element is removed.
   T* Get(int index) const { return index >= 0 && index < Size() ? m_elements[index] : nullptr; }
   T* const* begin() const { return m_elements.data(); }
   T* const* end() const { return m_elements.data() + m_elements.size(); }
@@ -75,14 +77,14 @@ using KIVSysSimpleHashTable = KIVHashTable<void>;
 unsigned KIVSimpleHashIt(void* element);
 int KIVSimpleHashCompare(void* a, void* b);
 
-/// Pointers that it does not own, each under a text.
+/// A map from texts to pointers, whose objects it does not own.
 template <class T>
 class KIVHashDico {
  public:
   KIVHashDico() = default;
   explicit KIVHashDico(int expectedSize) : m_expectedSize(expectedSize) {}
 
-  /// 1: added. 0: the key is taken and keeps its element.
+  /// Adds an element and returns 1. Returns 0 when the key is in the table; it keeps its element.
   int Insert(const KIVUnicodeString& key, T* element) {
     if (Find(key) != KIVHashIndex::kNone) return 0;
     m_index.Append(key.Hash());
@@ -95,7 +97,7 @@ class KIVHashDico {
     return at == KIVHashIndex::kNone ? nullptr : m_entries[at].element;
   }
 
-  /// Takes out the element under the key and returns it; null when there is none.
+  /// Takes out the element with this key and returns it; null when there is none.
   T* Remove(const KIVUnicodeString& key) {
     const int at = Find(key);
     if (at == KIVHashIndex::kNone) return nullptr;
@@ -113,7 +115,8 @@ class KIVHashDico {
 
   int Size() const { return m_index.Size(); }
 
-  /// From 0, in order of insertion while nothing is removed; null outside the table.
+  /// The element at an index from 0, and its key; null outside the table. The order is that of
+  /// insertion, until an element is removed.
   T* Get(int index, KIVUnicodeString& key) const {
     if (index < 0 || index >= Size()) return nullptr;
     key = m_entries[index].key;

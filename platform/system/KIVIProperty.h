@@ -12,8 +12,8 @@ struct KIVProperty {
 };
 using _SEQUENCE_Property = KIVSequence<KIVProperty>;
 
-/// Named values of a feature beside its attributes: stored, undoable, readable on a broken feature,
-/// and not inherited by instances.
+/// Named values that a feature has beside its attributes. They are stored and undoable, can be read
+/// on a broken feature, and are not inherited by instances.
 KIV_INTERFACE(KIVIProperty, "")
 class KIVIProperty : public virtual KIVBaseUnknown {
  public:
@@ -24,7 +24,7 @@ class KIVIProperty : public virtual KIVBaseUnknown {
 
   virtual HRESULT get_all_property_names(_SEQUENCE_string& names) = 0;
   virtual _SEQUENCE_string get_all_property_names() = 0;
-  /// The value is empty when the property is absent.
+  /// Reads a property; the value is empty when the feature doesn't have it.
   virtual HRESULT get_property_value(const char* name, CORBAAny& value) = 0;
   virtual CORBAAny get_property_value(const char* name) = 0;
   virtual HRESULT get_properties(const _SEQUENCE_string& names, _SEQUENCE_Property& properties) = 0;
@@ -35,6 +35,6 @@ class KIVIProperty : public virtual KIVBaseUnknown {
   virtual void delete_property(const char* name) = 0;
   virtual void delete_properties(const _SEQUENCE_string& names) = 0;
   virtual int delete_all_properties() = 0;
-  /// Cheap enough to be asked of every product in a walk.
+  /// 1 when the feature has the property. Cheap enough to ask every product in a walk.
   virtual int is_property_defined(const char* name) = 0;
 };

@@ -15,7 +15,7 @@ std::string_view Trimmed(std::string_view text) {
   return text.substr(0, text.find_last_not_of(kBlanks) + 1);
 }
 
-/// Takes the parts of one line from left to right.
+/// Reads one line of a key file from left to right.
 class LineReader {
  public:
   explicit LineReader(std::string_view line) : rest_(line) {}

@@ -22,9 +22,10 @@ struct KIVKeyFile {
     bool isArray = false;
   };
 
-  /// Nothing when one line is malformed: half a file would be mistaken for a whole one.
+  /// Reads the entries of a text; nothing when one line is malformed, since half a file would be
+  /// mistaken for a whole one.
   static std::optional<KIVKeyFile> Parse(std::string_view text);
-  /// Nothing also when the file cannot be read.
+  /// Reads the entries of a file; nothing when it cannot be read, or one line is malformed.
   static std::optional<KIVKeyFile> Read(const std::filesystem::path& path);
   std::string ToText() const;
 

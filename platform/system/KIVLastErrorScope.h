@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVError.h"
 
-/// Keeps the last error as it is for a scope: calls within the scope neither take it from a caller
-/// who has yet to ask for it, nor leave an error of their own.
+/// While it lives, the last error (KIVError::KIVGetLastError) stays as it is: what is called
+/// meanwhile neither takes it from a caller who has yet to ask for it, nor leaves another one.
 class KIVLastErrorScope {
  public:
   KIVLastErrorScope();

@@ -43,7 +43,7 @@ class KIVListVal {
     for (std::size_t i = 0, count = other.size(); i < count; ++i) Append(other.m_items[i]);
   }
 
-  /// The value ends at that position, which may be Size() + 1.
+  /// Inserts a value at a position, which may be Size() + 1.
   void Insert(int position, const T& value) {
     KIV_ASSERT(position >= 1 && position <= Size() + 1);
     m_items.insert(m_items.begin() + (position - 1), value);
@@ -57,10 +57,10 @@ class KIVListVal {
     return 0;
   }
 
-  /// Does nothing when there is no such position.
+  /// Removes the value at a position; does nothing when there is no such position.
   void RemovePosition(int position) {
     if (!Has(position)) return;
-    // The value ends once the list is whole again: its destructor may come back here.
+    // The value is destroyed after it was taken out, since its destructor may use this list.
     [[maybe_unused]] const T removed = std::move(m_items[position - 1]);
     m_items.erase(m_items.begin() + (position - 1));
   }
@@ -74,7 +74,7 @@ class KIVListVal {
 
   void RemoveAll() { Items().swap(m_items); }
 
-  /// The value at `from` ends at `to`; the others keep their order.
+  /// Moves the value at `from` to the position `to`; the others keep their order.
   void Move(int from, int to) {
     KIV_ASSERT(Has(from) && Has(to));
     for (const int step = from < to ? 1 : -1; from != to; from += step) Swap(from, from + step);
@@ -82,7 +82,7 @@ class KIVListVal {
 
   void Swap(int a, int b) { std::swap((*this)[a], (*this)[b]); }
 
-  /// Keeps the first of equal values, in order. Linear time.
+  /// Of equal values, keeps the first. The order stays. Linear time.
   void RemoveDuplicates() {
     if (m_items.size() < 2) return;
     KIVListVal kept;

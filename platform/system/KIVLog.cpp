@@ -27,7 +27,8 @@ struct ReportSection {
   std::vector<KIVAbendInfo*> parts;
 };
 
-/// Belongs to the process and not to the session, as its parts do.
+/// The sections of the report. Kept in no session state, since KIVAbendInfo objects may outlast the
+/// session.
 std::map<int, ReportSection>& ReportSections() {
   static auto& sections = *new std::map<int, ReportSection>;
   return sections;

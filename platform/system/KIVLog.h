@@ -5,17 +5,17 @@
 
 #include "platform/system/KIVList.h"
 
-/// Writes one line to the session's log, and appends it to the file that the variable "KIVErrorLog"
-/// names when it is set; the program goes on.
+/// Writes one line to the session's log and, when the variable "KIVErrorLog" names a file, to the
+/// end of that file. The program goes on.
 void KIVSysLogAbend(const char* line);
-/// Runs foreign code in the middle of work that must be finished. What it throws is logged under
-/// that name, and answers false. The last error stays as it is.
+/// Calls code that isn't ours from work that must be finished. When it throws, the exception is
+/// logged with the name `what`, and the result is false. The last error stays as it is.
 bool KIVAttempt(const char* what, const std::function<void()>& call) noexcept;
-/// The newest 1,000 lines of that log, oldest first.
+/// The newest 1,000 lines of the session's log, oldest first.
 KIVListValKIVString KIVGetLog();
 
-/// A part of the report that is written when the program ends abnormally. It belongs to the report
-/// as long as it exists; one made with `new` and never deleted does so until the process ends.
+/// A part of the report that is written when the program ends abnormally. The part is in the report
+/// as long as this object exists.
 class KIVAbendInfo {
  public:
   explicit KIVAbendInfo(int section);
@@ -23,7 +23,7 @@ class KIVAbendInfo {
   KIVAbendInfo& operator=(const KIVAbendInfo&) = delete;
   virtual ~KIVAbendInfo();
 
-  /// The text of this part, borrowed; null or empty for none.
+  /// The text of this part, borrowed; null or empty when it has none.
   virtual const char* Dump();
 
   /// Gives a section its title. The last two arguments have no effect.
@@ -35,11 +35,11 @@ class KIVAbendInfo {
   int m_section;
 };
 
-/// Writes what the session logged last.
+/// Writes the newest lines of the session's log to `file`.
 void KIVLastTransactionDump(FILE* file);
 
 class KIVStackTrace {
  public:
-  /// Writes the calls that led here, one a line, where the system can tell them.
+  /// Writes the functions on the stack, one a line, where the system can tell them.
   static void DirectTrace(FILE* file, int frames = 99);
 };

@@ -50,7 +50,8 @@ KIVBaseUnknown_var KIVMarshalArchive::ReadRecord(int number) {
   int ident = 0;
   if (IsNext(Field::Again)) return BeginRead(number, nullptr, ident);
 
-  // Look ahead for the class; its marshaller reads the record from the start.
+  // The name of the class is read first, to find the marshaller. That then reads the record from
+  // its start.
   const int start = m_position;
   std::string_view name;
   if (!Take(Field::Begin, ident) || !TakeBlock(Field::ClassName, name)) return {};

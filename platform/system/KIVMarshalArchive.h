@@ -7,59 +7,67 @@
 
 class KIVMarshalArchive;
 
-/// Writes a record into an archive and reads it back. Answered on the late type of the record.
+/// Writes a record into an archive and reads it back. The late type of the record answers this
+/// interface.
 KIV_INTERFACE(KIVMarshallableCorba, "")
 class KIVMarshallableCorba : public virtual KIVBaseUnknown {
  public:
-  /// Writes the fields between BeginWrite and EndWrite. Returns 0 on success.
+  /// Writes the fields of the record, between BeginWrite and EndWrite. Returns 0 on success.
   virtual int Marshal(KIVMarshalArchive& archive, int number) = 0;
-  /// Reads them between BeginRead and EndRead, into `existing` or else into a new record. May be
-  /// called on an empty stand-in of the late type. Empty for damaged data.
+  /// Reads the fields, between BeginRead and EndRead, into `existing` or, when that is null, into a
+  /// new record. Returns an empty handle for damaged data. May be called on an object that has the
+  /// late type of the record, but no data.
   virtual KIVBaseUnknown_var Unmarshal(KIVMarshalArchive& archive, KIVBaseUnknown* existing,
                                        int number) = 0;
 };
 
-/// Records as bytes, for the log that a warm start replays. Every field carries its kind, and every
-/// length is checked when read. After one failed read the archive is damaged and all reads fail.
+/// Holds records as bytes, for the log that a warm start replays. Every field is stored with its
+/// kind, and every length is checked when it is read. After one failed read the archive counts as
+/// damaged, and all reads fail.
 class KIVMarshalArchive {
  public:
-  /// Empty, to be written.
+  /// An empty archive, to be written.
   KIVMarshalArchive() = default;
-  /// To be read, from the bytes of one that was written.
+  /// An archive to be read, from the bytes of one that was written.
   explicit KIVMarshalArchive(_SEQUENCE_octet bytes) : m_bytes(std::move(bytes)) {}
 
   const _SEQUENCE_octet& GetBytes() const { return m_bytes; }
-  /// Bytes not read yet: no field is longer. Check a length against it before allocating.
+  /// The number of bytes not read yet. No field is longer: check a length against it before
+  /// allocating.
   int GetRemaining() const { return m_bytes.length() - m_position; }
   bool IsAtEnd() const { return GetRemaining() == 0; }
   bool IsDamaged() const { return m_isDamaged; }
 
-  // Whole records, through their KIVMarshallableCorba.
+  // Whole records. Their KIVMarshallableCorba writes and reads them.
 
-  /// E_NOINTERFACE for a record that cannot be marshalled; after a failure nothing is written.
+  /// Writes a record. E_NOINTERFACE when it answers no KIVMarshallableCorba; after a failure
+  /// nothing is written.
   HRESULT WriteRecord(KIVBaseUnknown* record, int number = 0);
-  /// The next record. Empty at the end and for damaged data: never half a record.
+  /// Reads the next record. Empty at the end and for damaged data: never half a record.
   KIVBaseUnknown_var ReadRecord(int number = 0);
 
-  // The frame of a record, for marshallers. The archive holds a reference on each record it meets.
+  // The beginning and end of a record, for implementations of KIVMarshallableCorba. The archive
+  // holds a reference on each record that it writes or reads.
 
-  /// The identifier of the record in this archive, from 1 on. 0: it was written before, and neither
-  /// fields nor EndWrite follow.
+  /// Begins a record and returns its identifier in this archive, from 1. Returns 0 when the record
+  /// was written before: then write neither fields nor EndWrite.
   int BeginWrite(int number, const char* className, KIVBaseUnknown* record);
   void EndWrite();
-  /// The record when it was read before; neither fields nor EndRead follow then. Else empty, with
-  /// `ident` for BindIdent, and `existing` bound to it when given. `ident` is 0 for damaged data.
+  /// Begins to read a record. Returns the record when it was read before: then read neither fields
+  /// nor EndRead. Else returns an empty handle, and gives the identifier `ident` for BindIdent,
+  /// which is called here when `existing` is given. `ident` is 0 for damaged data.
   KIVBaseUnknown_var BeginRead(int number, KIVBaseUnknown* existing, int& ident);
   void BindIdent(int ident, KIVBaseUnknown* record);
   void EndRead();
 
-  // Fields. A read returns 1, or 0 with its argument unchanged when something else stands there.
+  // Fields. A read returns 1; it returns 0 and leaves its argument unchanged when the next field is
+  // of another kind.
 
   void Write(int value);
   void Write(const void* bytes, int length);
   void Write(const KIVUnicodeString& text);
   int Read(int& value);
-  /// `length` must be the one written.
+  /// Reads bytes; `length` must be that with which they were written.
   int Read(void* bytes, int length);
   int Read(KIVUnicodeString& text);
 

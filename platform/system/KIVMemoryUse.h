@@ -4,11 +4,14 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// What this process uses, in percent of the machine's memory. Only `use` has a meaning here.
+/// Writes to `use` how much of the machine's memory this process uses, in percent. The other
+/// arguments have no effect.
 void KIVCheckAvailableMemory(int mode, void*, void*, float* use);
-/// Not 0 when memory is short: the use has passed the threshold of the warning.
+/// Not 0 when memory is short: the use is above the threshold that the user has set for the
+/// warning.
 int KIVLowMemoryDetection();
-/// Replaces the measurement for this session, for tests. Empty: the real one.
+/// Replaces the measurement for this session, for tests. An empty function brings the real one
+/// back.
 void KIVSetMemoryProbe(std::function<float()> percent);
 
 /// The user's memory warning, kept in the settings "MemoryWarning". Answered on the late type

@@ -5,20 +5,21 @@
 /// What is known at run time of a class, an interface or a late type. There is one for each name,
 /// and it lives as long as the process: pointers to it may be kept and compared.
 ///
-/// Who answers an interface on a component: the nearest late type, its own first, with a class that
-/// is tied to the interface or to one derived from it. On one late type the most derived class
-/// goes first, then the first by name; a refused condition passes on to the next. When one data
-/// extension of a type derives from another, only the derived one is made, and answers for both.
+/// Which class answers an interface on a component: one that is tied to the interface, or to one
+/// derived from it. The classes of the component's late type are tried first, then those of its
+/// super types, nearest first. On one late type the most derived class goes first, then the first
+/// by name; when its condition refuses, the next is tried. When one data extension of a type
+/// derives from another, only the derived one is made, and answers for both.
 class KIVMetaClass {
  public:
   KIVMetaClass(const KIVMetaClass&) = delete;
   KIVMetaClass& operator=(const KIVMetaClass&) = delete;
 
-  /// Null for an unknown name.
+  /// The class, interface or late type of that name, or null.
   static KIVMetaClass* Find(const char* name);
   /// The interface with this identifier, or null.
   static KIVMetaClass* Find(const IID& iid);
-  /// Of an interface or of a class with KIV_CLASS.
+  /// The KIVMetaClass of an interface, or of a class with KIV_CLASS.
   template <class T>
   static KIVMetaClass* Of() {
     if constexpr (kiv_detail::kIsInterface<T>) {
@@ -28,12 +29,13 @@ class KIVMetaClass {
     }
   }
 
-  /// E_FAIL for an unknown name; `out` is then all zero, which matches nothing.
+  /// Gives the identifier of an interface. E_FAIL for an unknown name; `out` is then all zero,
+  /// which no interface has.
   static HRESULT GetInterfaceId(const char* interfaceName, IID& out);
   /// The late types and implementation classes that answer the interface, sorted by name.
   static KIVListValKIVString ListOfSupportedClass(const char* interfaceName);
-  /// Makes a late type known, at any time. A null or empty super type leaves the one it has; so
-  /// does one that would make the type its own ancestor.
+  /// Makes a late type known; may be called at any time. When `superType` is null or empty, or
+  /// would make the type its own ancestor, the type keeps the super type that it has.
   static KIVMetaClass* DeclareLateType(const char* lateType, const char* superType);
 
   const char* GetName() const { return m_name.c_str(); }
@@ -43,7 +45,8 @@ class KIVMetaClass {
   /// Whether something is registered that answers the interface on this late type or class.
   /// Conditions are not asked; KIVBaseUnknown::Answers asks them.
   bool Answers(const KIVMetaClass* interface) const;
-  /// Whether each object of this late type answers it: there is no need to ask every single one.
+  /// Whether every object of this late type answers the interface, so that there is no need to ask
+  /// each.
   bool AlwaysAnswers(const KIVMetaClass* interface) const;
 
  protected:
@@ -54,7 +57,8 @@ class KIVMetaClass {
   KIVClassKind m_kind = KIVLateTypeOnly;
 };
 
-/// Whether KIV_var<I>::Existing would find the interface on one of the objects. Cheap for many.
+/// Whether KIV_var<I>::Existing would find the interface on at least one of the objects. Fast for
+/// many objects.
 bool KIVAnyHasMade(const KIVListVal<KIVBaseUnknown_var>& objects, const KIVMetaClass& interface);
 
 /// For callers that know an interface only at run time: the component, extension or adapter that

@@ -11,7 +11,7 @@ namespace {
 
 using Catalog = KIVNameMap<KIVUnicodeString>;
 
-/// The catalogs of one folder of data/. The disk is asked once for each, also for a missing one.
+/// The catalogs of one folder of data/. Each file is looked for once, also when it is missing.
 class Shelf {
  public:
   explicit Shelf(const char* folder) : folder_(folder) {}
@@ -53,7 +53,8 @@ struct Shelves {
 Shelf& Messages() { return KIVSessionState<Shelves>().messages; }
 Shelf& Resources() { return KIVSessionState<Shelves>().resources; }
 
-/// In one pass, so that a parameter such as the path "/P2/Pump" stays what it is.
+/// Replaces "/P1", "/P2" … in one pass: a parameter such as the path "/P2/Pump" is not changed
+/// itself.
 KIVUnicodeString Fill(std::string_view text, const KIVUnicodeString* parameters, int count) {
   constexpr std::string_view kMark = "/P";
   std::string out;

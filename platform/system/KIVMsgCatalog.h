@@ -6,10 +6,10 @@
 /// Texts for the user, from `data/messages/<catalog>.txt`. A damaged catalog counts as missing.
 class KIVMsgCatalog {
  public:
-  /// E_FAIL when there is none. `BuildMessage` does not need this call.
+  /// Reads a catalog; E_FAIL when there is none. `BuildMessage` does it by itself.
   static HRESULT LoadMsgCatalog(const char* catalog);
-  /// The text of the key with "/P1", "/P2" … replaced by the parameters; one that is not given
-  /// reads as nothing. `fallback`, as it is, when catalog or key is missing.
+  /// The text of the key, with "/P1", "/P2" … replaced by the parameters; a missing parameter is
+  /// left out. When the catalog or the key is missing, `fallback` without replacements.
   static KIVUnicodeString BuildMessage(const char* catalog, const char* key,
                                        const KIVUnicodeString* parameters = nullptr, int count = 0,
                                        const KIVUnicodeString& fallback = "");
@@ -18,9 +18,10 @@ class KIVMsgCatalog {
 /// Values that a site may adapt, from `data/resources/<catalog>.txt`.
 class KIVRscCatalog {
  public:
-  /// E_FAIL when there is none. The other operations do not need this call.
+  /// Reads a catalog; E_FAIL when there is none. The other operations do it by themselves.
   static HRESULT LoadRscCatalog(const char* catalog);
-  /// 1 when the key exists; else `value` is unchanged.
+  /// Reads the value of a key and returns 1; returns 0 and leaves `value` unchanged when there is
+  /// no such key.
   static int GetResource(const char* catalog, const char* key, KIVUnicodeString& value);
   static int GetKeyCount(const char* catalog);
 };

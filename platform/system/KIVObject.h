@@ -4,7 +4,7 @@
 
 KIV_DECLARE(KIVObject)
 
-/// An empty component that answers whatever is registered for its late type.
+/// A component without data. It answers the interfaces that are registered for its late type.
 class KIVObject : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVObject)
 
@@ -12,20 +12,20 @@ class KIVObject : public virtual KIVBaseUnknown {
   explicit KIVObject(const char* lateType, const char* superType = nullptr);
 };
 
-/// The factory of a late type whose objects are more than a KIVObject.
+/// Makes the objects of a late type that are more than a KIVObject. The late type answers it.
 KIV_INTERFACE(KIVICreateInstance, "")
 class KIVICreateInstance : public virtual KIVBaseUnknown {
  public:
-  /// Writes a new object, **as a KIVBaseUnknown pointer**, with one reference.
+  /// Writes a new object to `out`, **as a KIVBaseUnknown pointer**, with one reference.
   virtual HRESULT CreateInstance(void** out) = 0;
 };
 
-/// Makes an object of the late type, through its KIVICreateInstance when it has one and else as a
-/// KIVObject, and asks it for the interface. E_FAIL for an unknown type, E_NOINTERFACE when the
-/// object does not answer; `out` is then null.
+/// Makes an object of the late type and gives its interface `iid`. The object comes from the
+/// KIVICreateInstance of the late type; when there is none, it is a KIVObject. E_FAIL for an
+/// unknown type, E_NOINTERFACE when the object does not answer; `out` is then null.
 HRESULT KIVInstantiateComponent(const char* lateType, const IID& iid, void** out);
 
-/// The same into a handle, which is empty on failure.
+/// Does the same and returns a handle, which is empty on failure.
 template <class I>
 KIV_var<I> KIVInstantiate(const char* lateType) {
   KIVBaseUnknown_var object;

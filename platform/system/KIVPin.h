@@ -2,8 +2,9 @@
 
 #include <utility>
 
-/// A reference on an object in one word, where a handle takes two: for members of what there are
-/// millions of. It makes no query, T must be complete, and `->` does not test for null.
+/// Owns a reference on an object, as a handle does, in half the memory: for members of objects of
+/// which there are millions. It makes no query, T must be complete, and `->` does not test for
+/// null.
 template <class T>
 class KIVPin {
  public:

@@ -4,12 +4,12 @@
 
 #include "platform/system/KIVBasicTypes.h"
 
-/// While such an object lives, the C library does not follow the user's language in this thread:
-/// numbers have a decimal point, days and the reasons of failures are English, letters are those of
+/// While a KIVPlainLocale lives, the C library ignores the user's language in this thread: numbers
+/// have a decimal point, names of days and reasons of failures are English, letters are those of
 /// Unicode.
 ///
-/// Programs with windows make it follow that language. What this library writes and compares must
-/// not: files and bills are also read in other countries.
+/// Programs with windows switch the C library to the user's language. What this library writes and
+/// compares must not depend on it: files and bills are also read in other countries.
 class KIVPlainLocale {
  public:
   KIVPlainLocale() : m_former(uselocale(Get())) {}
@@ -17,7 +17,7 @@ class KIVPlainLocale {
   KIVPlainLocale& operator=(const KIVPlainLocale&) = delete;
   ~KIVPlainLocale() { uselocale(m_former); }
 
-  /// For the functions of the C library that take one.
+  /// The plain locale, for functions of the C library that take one as argument.
   static locale_t Get();
 
  private:

@@ -28,14 +28,15 @@ enum KIVClassKind {
   /// One object for each component, made at first use, ended with the component. It must not keep
   /// a handle of its own component, or neither would ever end.
   KIVDataExtension = 2,
-  /// Holds no data and serves one request, then perhaps that of another component. A plain pointer
-  /// to it is valid only while the reference that came with it is held.
+  /// Holds no data and answers one request; the object may then be used again for another
+  /// component. A plain pointer to it is valid only as long as the reference that came with it is
+  /// held.
   KIVCodeExtension = 3,
   KIVInterfaceKind = 8
 };
 
-/// Names an interface or class, with its handle, lists and tables. May be repeated. Handles of a
-/// type that is only declared can be stored, copied, compared and asked for other interfaces.
+/// Declares an interface or class, with its handle, lists and tables. May be repeated. While a type
+/// is only declared, its handles can be stored, copied, compared and asked for other interfaces.
 #define KIV_DECLARE(Type)                                   \
   class Type;                                               \
   using Type##_var = KIV_var<Type>;                         \
@@ -68,25 +69,29 @@ enum KIVClassKind {
   }                                                                   \
   KIVMetaClass& KIVDynamicClass() const override { return KIVStaticClass(); }
 
-/// Stands in the source file of a class: its base class, its KIVClassKind, then late types. An
-/// extension extends them; it needs a default constructor, in which it cannot reach its component
-/// yet. An implementation is of these types besides its own name. None, or "KIVNull": no such type.
+/// Stands in the source file of a class. Gives its base class, its KIVClassKind and a list of late
+/// types. An extension extends these late types; it needs a default constructor, in which it cannot
+/// reach its component yet. An implementation is of these late types, besides the one with its own
+/// name. An empty list and "KIVNull" mean none.
 #define KIV_DEFINE_CLASS(Class, Base, kind, ...)                                           \
   [[maybe_unused]] inline Base* KIVBaseClassOf(kiv_detail::Tag<Class>) { return nullptr; } \
   [[maybe_unused]] static const bool KIVDefines##Class =                                   \
       kiv_detail::Define<Class, Base, kind, kiv_detail::NamesLateType({__VA_ARGS__})>(     \
           {__VA_ARGS__});
 
-/// The class answers the interface and the interfaces that it derives from. When the class inherits
-/// the interface along two ways, the way through the base in KIV_DEFINE_CLASS is taken.
+/// Ties a class to an interface: the class answers it, and the interfaces from which it derives.
+/// When the class inherits the interface along two ways, the way through the base in
+/// KIV_DEFINE_CLASS is taken.
 #define KIV_TIE(Interface, Class) KIV_DETAIL_TIE(CreateTIE, Interface, Class, nullptr)
 #define KIV_BOA(Interface, Class) KIV_DETAIL_TIE(CreateBOA, Interface, Class, nullptr)
 
-/// The same, but only while `int test(KIVBaseUnknown* component)` is not 0; asked at each query.
+/// Ties a class to an interface that it answers only while `int test(KIVBaseUnknown* component)` is
+/// not 0. Each query calls `test`.
 #define KIV_TIE_IF(Interface, Class, test) KIV_DETAIL_TIE(CreateTIE, Interface, Class, test)
 
-/// For an interface whose operations clash with another one of the class: `Adapter` implements it
-/// and is made for each request as `Adapter(Class*)`. It keeps the object behind it alive.
+/// Ties a class to an interface that it can't inherit, since their operations clash. `Adapter`
+/// implements the interface; each request makes one as `Adapter(Class*)`, which keeps the object
+/// alive.
 #define KIV_TIE_VIA(Interface, Class, Adapter)                      \
   void* CreateTIE##Interface##Class(KIVBaseUnknown* object) {       \
     return kiv_detail::Cast<Interface, Interface, Adapter>(object); \
@@ -94,12 +99,12 @@ enum KIVClassKind {
   [[maybe_unused]] static const bool KIVTies##Interface##Class =    \
       kiv_detail::Tie<Interface, Interface, Class, Adapter>(CreateTIE##Interface##Class, nullptr);
 
-/// Gives the super type of a late type that is known before main.
+/// Gives a late type its super type before main begins.
 #define KIV_LATE_TYPE(lateType, superType)                                    \
   [[maybe_unused]] static const bool KIV_DETAIL_JOIN(KIVLateType, __LINE__) = \
       kiv_detail::DeclareLateType(lateType, superType);
 
-// What follows serves the macros alone.
+// The macros above use what follows; nothing else should.
 
 #define KIV_DETAIL_PASTE(a, b) a##b
 #define KIV_DETAIL_JOIN(a, b) KIV_DETAIL_PASTE(a, b)
@@ -154,7 +159,7 @@ inline constexpr bool kIsInterface = false;
 template <class T>
 inline constexpr bool kIsInterface<T, std::void_t<TraitsOf<T>>> = true;
 
-/// Makes an extension or adapter in the memory given; an adapter stands before `behind`.
+/// Makes an extension in the memory given, or an adapter for the object `behind`.
 struct Maker {
   KIVBaseUnknown* (*make)(void* memory, KIVBaseUnknown* behind) = nullptr;
   std::size_t size = 0;
@@ -178,7 +183,8 @@ KIVMetaClass& InterfaceMeta() {
   return *key.meta;
 }
 
-/// The friend of every class with KIV_CLASS.
+/// Every class with KIV_CLASS has this as a friend, so that its private members can be reached
+/// here.
 struct ClassAccess {
   template <class C>
   static KIVMetaClass& Meta() {
@@ -218,7 +224,8 @@ bool Define(LateTypes lateTypes) {
   return true;
 }
 
-/// The `Wanted` within the `Tied` interface of an object of class C; null for another class.
+/// Finds the interface `Wanted` in an object of class C, through the interface `Tied`; null when
+/// the object is of another class.
 template <class Wanted, class Tied, class C>
 void* Cast(std::conditional_t<true, KIVBaseUnknown, C>* object) {
   static_assert(std::is_base_of_v<Tied, C>, "the class does not inherit the interface");

@@ -4,9 +4,9 @@
 #include <functional>
 #include <utility>
 
-/// Calls somebody else's code at the end of a scope. An exception of that code leaves the scope
-/// like any other one. But when an earlier exception is what ends the scope, the earlier one goes
-/// on.
+/// Calls a function at the end of a scope. An exception of that function leaves the scope like any
+/// other one. But when the scope ends because of an earlier exception, the earlier one goes on, and
+/// the later one is dropped.
 class [[nodiscard]] KIVScopeEnd {
  public:
   explicit KIVScopeEnd(std::function<void()> call) : m_call(std::move(call)) {}

@@ -12,15 +12,16 @@
 
 namespace {
 
-/// Far from any byte that a database locks.
+/// The byte that is locked while a scratch file is in use. It lies far from those that a database
+/// locks.
 constexpr KIVOpenFile::Bytes kLockOfUser{off_t{1} << 48, 1};
 
 [[noreturn]] void Fail(const char* what) {
   throw std::system_error(errno, std::generic_category(), what);
 }
 
-/// Never one of the three standard files, which a program may have closed: it would go on to write
-/// its messages, and they would end in our file.
+/// Opens a file, but never as one of the three standard files. A program may have closed these and
+/// still write messages to them, which would end up in our file.
 int OpenBehindStandardFiles(const char* path, int flags, mode_t mode) {
   const int number = open(path, flags, mode);
   if (number < 0 || number > STDERR_FILENO) return number;
@@ -106,8 +107,8 @@ KIVScratchFile::KIVScratchFile(const std::string& target, Readers readers) : m_t
     m_file = KIVOpenFile(m_path, O_WRONLY | O_CREAT | O_EXCL, mode);
     if (m_file < 0 && errno == EEXIST) continue;
     if (m_file < 0) Fail("no file can be made there");
-    // Until it is locked it looks abandoned, and another saver may lock and remove it. Where no
-    // locks are granted, nobody does.
+    // Until the new file is locked it looks abandoned, and another process may lock and remove it:
+    // then the next name is tried. Where the file system has no locks, nobody removes it.
     const bool isTaken = !m_file.Lock(kLockOfUser) && m_file.IsLockedByOther(kLockOfUser);
     if (!isTaken && m_file.IsAt(m_path)) return;
     ++lost;
@@ -122,7 +123,8 @@ KIVScratchFile::~KIVScratchFile() {
 
 void KIVScratchFile::ReplaceTarget() {
   if (struct stat old{}; stat(m_target.c_str(), &old) == 0) {
-    // Only the superuser can give a file away; anybody may keep a group that he belongs to.
+    // Only the superuser can give a file another owner; any user can give it a group to which he
+    // belongs.
     [[maybe_unused]] const bool kept =
         fchown(m_file, old.st_uid, old.st_gid) == 0 || fchown(m_file, -1, old.st_gid) == 0;
     fchmod(m_file, old.st_mode & 0777);

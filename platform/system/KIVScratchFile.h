@@ -5,10 +5,10 @@
 #include <string>
 #include <string_view>
 
-// How a file is replaced without a moment in which it is not whole. Failures are thrown as
+// How a file is replaced so that it is whole at every moment. Failures are thrown as
 // std::system_error.
 
-/// A file as the operating system has it open, until the end of the scope.
+/// An open file of the operating system, closed at the end of the scope.
 class KIVOpenFile {
  public:
   struct Bytes {
@@ -16,7 +16,7 @@ class KIVOpenFile {
   };
 
   KIVOpenFile() = default;
-  /// With the arguments of open(). After a failure it is -1.
+  /// Opens a file, with the arguments of open(). After a failure the object converts to -1.
   KIVOpenFile(const std::string& path, int flags, mode_t mode = 0);
   ~KIVOpenFile();
   KIVOpenFile(KIVOpenFile&& other) noexcept;
@@ -24,30 +24,32 @@ class KIVOpenFile {
 
   operator int() const { return m_number; }
 
-  /// Keeps others from locking these bytes until it is closed or its process ends. Fails at once
-  /// when somebody has done so, and where the file system grants no locks.
+  /// Locks these bytes against other processes, until the file is closed or this process ends.
+  /// False when another process has locked them, and where the file system has no locks.
   bool Lock(Bytes bytes) const;
-  /// False, too, where no locks are granted: then nobody has one.
+  /// Whether another process has locked these bytes. False, too, where the file system has no
+  /// locks.
   bool IsLockedByOther(Bytes bytes) const;
   /// Whether the path still names this file.
   bool IsAt(const std::string& path) const;
-  /// Returns when the bytes are on the disk.
+  /// Writes the bytes, and returns when they are on the disk.
   void Write(std::string_view bytes) const;
-  /// Leaves it to the system when they get there.
+  /// Writes the bytes, and returns before they are on the disk.
   void WriteSoon(std::string_view bytes) const;
 
  private:
   int m_number = -1;
 };
 
-/// An empty file beside a target, deleted at the end of the scope unless it was given another name.
-/// Its name follows from the target's where that one is free, and it is locked while in use: so
-/// one that a killed process has left is found without a search, and told from a live one.
+/// An empty file beside a target, to be written and then to take the target's place. If it hasn't,
+/// it is deleted at the end of the scope. Its name is made from that of the target, and it is
+/// locked while in use. So a file that a killed process has left behind is found without a search,
+/// and told from one in use.
 class KIVScratchFile {
  public:
   enum class Readers { Owner, AsUsual };
 
-  /// Deletes what a killed process has left beside this target.
+  /// Deletes the scratch files that killed processes have left beside this target.
   static void RemoveAbandoned(const std::string& target);
 
   KIVScratchFile(const std::string& target, Readers readers);
@@ -60,10 +62,10 @@ class KIVScratchFile {
   const KIVOpenFile& File() const { return m_file; }
   void Write(std::string_view bytes) { m_file.Write(bytes); }
 
-  /// Takes the place and the access rights of the target, in one step. A power cut soon after may
-  /// bring the earlier file back, whole.
+  /// Replaces the target by this file in one step, and keeps the target's access rights. After a
+  /// power cut soon afterwards, the earlier target may be there again, whole.
   void ReplaceTarget();
-  /// Takes the target's name; false when that is not free.
+  /// Renames this file to the target; returns false when there is a file of that name.
   [[nodiscard]] bool BecomeTarget();
 
  private:

@@ -18,7 +18,7 @@ class KIVSequence {
   KIVSequence(const T* values, int count) : m_items(values, values + (count > 0 ? count : 0)) {}
 
   int length() const { return static_cast<int>(m_items.size()); }
-  /// Cuts the sequence, or fills it with default values.
+  /// Sets the length: cuts the sequence, or adds default values.
   void length(int count) { m_items.resize(count > 0 ? count : 0); }
 
   T& operator[](int index) {
@@ -34,7 +34,7 @@ class KIVSequence {
   bool operator==(const KIVSequence& other) const { return m_items == other.m_items; }
 
   void Append(const T& value) { m_items.push_back(value); }
-  /// The values must not lie in this sequence.
+  /// Appends values, which must not lie in this sequence.
   void Append(const T* values, int count) {
     if (count > 0) m_items.insert(m_items.end(), values, values + count);
   }
@@ -52,11 +52,12 @@ class KIVSequence {
   std::vector<T> m_items;
 };
 
-/// Stored links, identifiers and streams; opaque to everybody but their maker.
+/// Bytes of stored links, identifiers and streams. Only the code that made them knows what they
+/// mean.
 using _SEQUENCE_octet = KIVSequence<unsigned char>;
 using _SEQUENCE_string = KIVSequence<KIVString>;
 
-/// The bytes as characters, valid while the sequence lives unchanged.
+/// The bytes as characters; valid until the sequence changes or ends.
 inline std::string_view KIVViewOf(const _SEQUENCE_octet& bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }

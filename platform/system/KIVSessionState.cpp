@@ -10,8 +10,8 @@ using kiv_detail::SessionSlot;
 
 namespace {
 
-/// States whose destructors ask for each other would be made and ended for ever. After this many
-/// ends in one reset a state is left standing: it is a new one by then.
+/// States whose destructors ask for each other would be made and ended for ever. So in one reset
+/// each state is ended at most this many times; after that a new one is left standing.
 constexpr int kMaxEndsPerReset = 4;
 
 /// The states that exist, in the order in which their constructors finished.

@@ -30,15 +30,16 @@ struct SessionStateOf {
 
 }  // namespace kiv_detail
 
-/// The one T of the session, default-made at first use, also before main. Singletons, switches and
-/// answers that are read once live in such structs, never in loose statics. As cheap as a static.
+/// The one object of type T of the session, made by its default constructor at first use, also
+/// before main. Singletons, switches and answers that are read once live in such objects, never in
+/// loose statics. Access is as fast as to a static.
 template <class T>
 T& KIVSessionState() {
   kiv_detail::SessionSlot& slot = kiv_detail::SessionStateOf<T>::slot;
   return *static_cast<T*>(slot.state ? slot.state : kiv_detail::MakeSessionState(slot));
 }
 
-/// The T of the session, or null when nobody has asked for it yet.
+/// The object of type T of the session, or null when KIVSessionState has not made it yet.
 template <class T>
 T* KIVExistingSessionState() {
   return static_cast<T*>(kiv_detail::SessionStateOf<T>::slot.state);
@@ -46,10 +47,10 @@ T* KIVExistingSessionState() {
 
 /// Ends all session states, so that what follows starts as after the load of the library.
 ///
-/// First each state with a member `void BeforeSessionEnds()` has it called, while all the others
-/// still stand: the place to close documents. Then they are destroyed, last made first. A state
-/// stays reachable during its own destructor; one that is asked for after its end is made anew and
-/// ended again. States are not ended when the process exits.
+/// First calls `void BeforeSessionEnds()` of each state that has it, while all states still exist:
+/// the place to close documents. Then destroys the states, last made first. A state can still be
+/// reached during its own destructor. When a destructor asks for a state that has ended, that one
+/// is made anew, and ended again. When the process exits, states are not ended.
 void KIVResetSession();
 
 /// Sets a switch and puts the old value back at the end of the scope, also when a call throws.

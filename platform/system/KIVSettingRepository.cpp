@@ -13,10 +13,11 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// Grows with each setting that is stored, in any repository.
+/// Grows with each setting that is stored, in any repository, so that KIVFrequentSetting knows when
+/// to read again.
 std::uint64_t generation = 1;
 
-/// Empty unless every item is a number.
+/// The items as numbers; empty unless every one is a number.
 std::vector<int> AsNumbers(const std::vector<KIVKeyFile::Item>& items) {
   std::vector<int> numbers;
   for (const KIVKeyFile::Item& item : items) {
@@ -36,7 +37,7 @@ long CopyOut(const std::vector<T>& stored, T* values, long count) {
 
 }  // namespace
 
-/// The repositories of one folder of data/. The disk is asked once for each name.
+/// The repositories of one folder of data/. Each name is looked for on the disk once.
 struct KIVSettingRepository::Shelf {
   KIVSettingRepository* Open(const char* name) {
     if (!name) return nullptr;

@@ -7,30 +7,32 @@
 #include "platform/system/KIVNameMap.h"
 #include "platform/system/KIVUnicodeString.h"
 
-/// The user's settings on one theme. A repository exists when `data/settings/<name>.txt` does;
-/// what the user changed lies over it, in the folder that the variable "KIVSettingPath" names.
-/// Without that folder changes last as long as the session. A damaged file counts as empty.
+/// The user's settings on one theme. `data/settings/<name>.txt` holds the shipped values. What the
+/// user changes is kept in the folder that the variable "KIVSettingPath" names, and comes first.
+/// Without that folder, changes last as long as the session. A damaged file counts as empty.
 class KIVSettingRepository {
  public:
-  /// Borrowed; null for an unknown name. The other arguments have no effect here.
+  /// The settings of that name, borrowed; null for an unknown name. The other arguments have no
+  /// effect.
   static KIVSettingRepository* GetRepository(const char* name, int = 0, int access = 1,
                                              void* controller = nullptr);
-  /// The same for preferences (`data/preferences/`), which have names of their own.
+  /// The preferences of that name, from `data/preferences/`. They are apart from settings, even
+  /// under the same name.
   static KIVSettingRepository* GetPreferenceRepository(const char* name);
 
-  /// Reads at most `count` values and answers how many. An absent key leaves the values alone, so
-  /// a caller presets them with the default.
+  /// Reads at most `count` values and returns how many. When there is no such key, `values` stay as
+  /// they are, so a caller sets them to the defaults first.
   long ReadSetting(const char* key, int* values, long count = 1) const;
   long ReadSetting(const char* key, KIVUnicodeString* values, long count = 1) const;
-  /// 1 when the key exists; its type is "int", "KIVString", "int*" or "KIVString**".
+  /// 1 when the key exists. `typeName` is then "int", "KIVString", "int*" or "KIVString**".
   int HasSetting(const char* key, KIVString& typeName) const;
 
-  /// Answers how many values were stored. They go to the user's file at once, between what other
-  /// sessions have stored there.
+  /// Stores values and returns how many. They are written to the user's file at once; what other
+  /// sessions have stored there stays.
   long StoreSetting(const char* key, const int* values, long count = 1);
   long StoreSetting(const char* key, const KIVUnicodeString* values, long count = 1);
-  /// S_OK when all that was stored is in the user's file, or no such file is wanted. A damaged file
-  /// is not written: somebody may still mend the line.
+  /// Writes what is not in the user's file yet. S_OK when all is there, or there is no folder for
+  /// such files. A damaged file is not written: somebody may still mend it by hand.
   HRESULT SaveRepository();
 
  private:
@@ -50,11 +52,11 @@ class KIVSettingRepository {
   std::string usersFile_;  ///< empty: none is kept
 };
 
-/// A number among the settings that is asked for once for each component. It is looked up again
-/// only when some setting has been stored since. Keep it in a session state.
+/// A number among the settings, for code that asks for it once for each component. The repository
+/// is read again only after some setting was stored. Keep this object in a session state.
 class KIVFrequentSetting {
  public:
-  /// The texts are borrowed. `preset` holds when the repository or the key is missing.
+  /// The texts are borrowed. `preset` is the value when the repository or the key is missing.
   KIVFrequentSetting(const char* repository, const char* key, int preset)
       : repository_(repository), key_(key), preset_(preset) {}
 

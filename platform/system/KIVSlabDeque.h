@@ -4,7 +4,7 @@
 
 #include "platform/system/KIVSlabs.h"
 
-/// For a list that may grow to millions. A vector would move to fresh memory at each doubling, and
-/// keep up to half of it unused.
+/// A list that may grow to millions of elements. A vector would move to new memory at each
+/// doubling, and keep up to half of it unused.
 template <class T>
 using KIVSlabDeque = std::deque<T, KIVSlabAllocator<T>>;

@@ -20,7 +20,8 @@ std::size_t RoundUp(std::size_t bytes, std::size_t unit) {
   return (bytes + unit - 1) / unit * unit;
 }
 
-/// Maps one region more than asked for, and keeps the aligned part.
+/// Asks the system for whole regions. Maps one region more than needed, and keeps the part that is
+/// aligned.
 char* MapRegions(std::size_t bytes) {
   void* const memory = mmap(nullptr, bytes + kRegionSize, PROT_READ | PROT_WRITE,
                             MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
@@ -33,10 +34,10 @@ char* MapRegions(std::size_t bytes) {
   return start;
 }
 
-/// Regions whose pages are there before they are needed. The system clears a page, or has to find
-/// it first, when it is first touched; a growing model would wait for that as long as for its own
-/// work. So once a program has grown to some size, a thread touches its next regions for it.
-/// Without locks, since a process that is forked meanwhile has no such thread, and goes on alone.
+/// Regions that are prepared before they are needed. The system clears a page when it is first
+/// touched, and a growing model would wait for that as long as for its own work. So once a program
+/// has grown to some size, a thread touches the pages of its next regions. It uses no locks: in a
+/// forked process the thread is missing, and the process goes on without it.
 class RegionsAhead {
  public:
   char* Take() {
@@ -85,7 +86,8 @@ constinit RegionsAhead regionsAhead;
 
 }  // namespace
 
-/// Hands out runs of slabs. One that is longer than a region gets regions of its own.
+/// Allocates and frees slabs, one or several in a row. More than fit into one region get regions of
+/// their own.
 class KIVSlabs::Regions {
  public:
   static Regions& Get() {
@@ -109,7 +111,7 @@ class KIVSlabs::Regions {
     char* const start = static_cast<char*>(run) - offset;
     m_open.insert(m_full.extract(start));
     if ((m_open.at(start) |= Run(count) << offset / kSlabSize) != kAll) return;
-    // A few empty regions stay, for what comes and goes.
+    // A few empty regions are kept, since memory that is freed is often needed again soon.
     const auto isEmpty = [](const auto& region) { return region.second == kAll; };
     const auto spare = std::size_t(std::count_if(m_open.begin(), m_open.end(), isEmpty));
     if (spare <= 1 + m_full.size() / 8) return;
@@ -142,7 +144,7 @@ class KIVSlabs::Regions {
     }
   }
 
-  std::map<char*, Bits> m_open, m_full;  // With their free slabs.
+  std::map<char*, Bits> m_open, m_full;  // By address, with a bit for each free slab.
 };
 
 constinit KIVSlabs::Slab* KIVSlabs::s_openSlabs[kLargestInSlab / kUnit] = {};
@@ -154,7 +156,7 @@ bool KIVSlabs::IsForHeap(std::size_t bytes) {
   return !kIsOn || bytes == 0 || (bytes > kLargestInSlab && bytes < kSlabSize);
 }
 
-// Sizes are rounded to a power of two, so that few slabs stand nearly empty.
+// Rounds sizes up to a power of two, so that few slabs are nearly empty.
 void* KIVSlabs::TakeLarge(std::size_t bytes) {
   if (IsForHeap(bytes)) return ::operator new(bytes);
   return bytes <= kLargestInSlab ? TakeFromSlab(std::bit_ceil(bytes)) : Regions::Get().Take(bytes);
@@ -170,7 +172,7 @@ void KIVSlabs::GiveLarge(void* block, std::size_t bytes) noexcept {
   }
 }
 
-/// What is known of a slab stands before its blocks.
+/// Adds a slab for blocks of one size. Its head, a Slab, lies before the blocks.
 void KIVSlabs::AddSlab(std::size_t bytes) {
   char* const memory = Regions::Get().Take(kSlabSize);
   const auto blockSize = std::uint32_t(RoundUp(bytes, kUnit));

@@ -6,27 +6,28 @@
 #include <utility>
 #include <vector>
 
-/// Memory for the small objects of which a model has millions, and for the lists of them. Blocks of
-/// one size are cut from slabs: they need no header, those made together lie together, and a walk
-/// over them reads memory in order. A long list takes a run of whole slabs. Slabs in turn are cut
-/// from regions of one huge page, which spares the page faults that would otherwise cost more than
-/// all the work on a new object. A slab is given back with its last block, a region with its last
-/// slab. For the application thread only; a thread of their own readies the regions it needs next.
+/// Memory for the small objects of which a model has millions, and for lists of them. Blocks of one
+/// size are cut from a *slab*. They need no header, and those made one after the other lie side by
+/// side, so a walk over them reads memory in order. A long list takes several whole slabs. Slabs
+/// are cut from *regions* the size of a huge page, which saves page faults that would cost more
+/// than all the work on a new object. A slab is freed with its last block, a region with its last
+/// slab. Only the application thread may use this class; a thread of its own prepares the next
+/// regions.
 class KIVSlabs {
  public:
-  /// Blocks are aligned to this, and to twice this where their size is a multiple of that.
+  /// Every block is aligned to this, and to twice this when its size is a multiple of that.
   static constexpr std::size_t kUnit = 8;
 
   static void* Take(std::size_t bytes) {
     return IsSmall(bytes) ? TakeFromSlab(bytes) : TakeLarge(bytes);
   }
 
-  /// `bytes` is what the block was taken with.
+  /// Frees a block. `bytes` is the size with which it was taken.
   static void Give(void* block, std::size_t bytes) noexcept {
     IsSmall(bytes) ? GiveToSlab(block, bytes) : GiveLarge(block, bytes);
   }
 
-  /// The bytes of all slabs in use, which the heap's own statistics do not know of.
+  /// The bytes of all slabs in use. The statistics of the heap don't include them.
   static std::size_t BytesInUse();
   /// How many blocks have been cut from slabs so far.
   static std::size_t BlocksTaken() { return s_blocksTaken; }
@@ -37,8 +38,9 @@ class KIVSlabs {
   static constexpr std::size_t kSlabSize = 1 << 16;  // Also its alignment.
   static constexpr std::size_t kLargestSmall = 512;
   static constexpr std::size_t kLargestInSlab = 4096;
-  // Recycled memory would hide a use after release from the address sanitizer. The library's build
-  // decides for its users too, since they give back what it has taken.
+  // Under the address sanitizer slabs are off, since memory that is used again would hide a use
+  // after release. How the library was built counts for programs, too, since they free what it has
+  // allocated.
 #ifdef KIV_NO_SLABS
   static constexpr bool kIsOn = false;
 #else
@@ -48,7 +50,7 @@ class KIVSlabs {
   struct Given {
     Given* next;
   };
-  /// The slabs of one block size that have room form a list.
+  /// The head of a slab. The slabs of one block size that have room form a list.
   struct alignas(2 * kUnit) Slab {
     char* untouched;
     std::uint32_t blockSize, capacity;
@@ -70,7 +72,7 @@ class KIVSlabs {
     if (slab.given) return std::exchange(slab.given, slab.given->next);
     return std::exchange(slab.untouched, slab.untouched + slab.blockSize);
   }
-  /// The slab goes when it is empty, and not the only one with room.
+  /// Frees a block. A slab that is then empty is freed, too, unless it is the only one with room.
   static void GiveToSlab(void* block, std::size_t bytes) noexcept {
     Slab& slab = *reinterpret_cast<Slab*>(reinterpret_cast<std::uintptr_t>(block) & -kSlabSize);
     slab.given = ::new (block) Given{slab.given};
@@ -78,7 +80,8 @@ class KIVSlabs {
     if (slab.room == slab.capacity && (slab.previous || slab.next)) RemoveSlab(slab);
   }
 
-  /// Too large to share a slab, and too small to fill one.
+  /// Whether a block comes from the heap: it is too large to share a slab, and too small to fill
+  /// one.
   static bool IsForHeap(std::size_t bytes);
   static void* TakeLarge(std::size_t bytes);
   static void GiveLarge(void* block, std::size_t bytes) noexcept;
@@ -91,14 +94,14 @@ class KIVSlabs {
   static std::size_t s_blocksTaken;
 };
 
-/// A base for classes whose objects live in slabs. One that is deleted through a base needs a
-/// virtual destructor, which tells the size.
+/// Base of classes whose objects live in slabs. A class whose objects are deleted through a pointer
+/// to a base needs a virtual destructor, so that the size is known.
 struct KIVSlabAllocated {
   static void* operator new(std::size_t bytes) { return KIVSlabs::Take(bytes); }
   static void operator delete(void* object, std::size_t bytes) { KIVSlabs::Give(object, bytes); }
 };
 
-/// The same for the elements of standard containers.
+/// Lets a standard container keep its elements in slabs.
 template <class T>
 struct KIVSlabAllocator {
   using value_type = T;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Private to platform/system: what the end of an object means for callbacks.
+// Private to platform/system: ends the subscriptions of an object that is being destroyed.
 
 class KIVBaseUnknown;
 
@@ -8,7 +8,7 @@ namespace kiv_detail {
 
 /// Ends the subscriptions that the object has made.
 void EndSubscriber(KIVBaseUnknown& object) noexcept;
-/// Ends the subscriptions to the object, and lets go of its callback manager.
+/// Ends the subscriptions to the object, and releases its callback manager.
 void EndPublisher(KIVBaseUnknown& object) noexcept;
 
 }  // namespace kiv_detail

@@ -27,7 +27,8 @@ int WidthOf(char32_t letter) {
   return IsIn(kNoPlace, letter) ? 0 : IsIn(kTwoPlaces, letter) ? 2 : 1;
 }
 
-/// Takes letters while they fit. Answers the units taken, and in `width` their width.
+/// Counts the units from the start of the text that fit into `width` columns. `width` becomes the
+/// columns that they take.
 int Take(std::u16string_view text, int& width) {
   const int limit = std::exchange(width, 0);
   std::size_t taken = 0;

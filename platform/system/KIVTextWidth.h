@@ -2,13 +2,13 @@
 
 #include "platform/system/KIVUnicodeString.h"
 
-/// The places that the text takes in a line of fixed letters: Chinese, Japanese and Korean ones
-/// take two, an accent that is a character of its own none.
+/// The number of columns that the text takes in a font of fixed width. Chinese, Japanese and Korean
+/// letters take two; an accent that is a character of its own takes none.
 int KIVTextWidth(const KIVUnicodeString& text);
 
-/// The text for one line of a table, a list or a terminal: a blank stands for each line break, tab
-/// and other control character, which could command the terminal.
+/// The text with a blank for each line break, tab and other control character, for one line of a
+/// table, a list or a terminal. (Control characters could give the terminal commands.)
 KIVUnicodeString KIVOnOneLine(const KIVUnicodeString& text);
 
-/// The number of units with which the text begins that fit into this width.
+/// How many UTF-16 units of the text, from its start, fit into `width` columns.
 int KIVUnitsWithin(const KIVUnicodeString& text, int width);

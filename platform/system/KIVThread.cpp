@@ -6,7 +6,7 @@
 std::thread KIVMakeThread(std::function<void()> work) {
   sigset_t all, before;
   sigfillset(&all);
-  pthread_sigmask(SIG_SETMASK, &all, &before);  // A new thread starts with the mask of its maker.
+  pthread_sigmask(SIG_SETMASK, &all, &before);  // A new thread takes over this mask.
   const auto restore = [](const sigset_t* mask) { pthread_sigmask(SIG_SETMASK, mask, nullptr); };
   const std::unique_ptr<const sigset_t, decltype(restore)> atEnd(&before, restore);
   return std::thread(std::move(work));
@@ -27,6 +27,7 @@ bool KIVIsStackShort() {
   }();
   const auto* const here = static_cast<const char*>(__builtin_frame_address(0));
   const auto* const lowest = static_cast<const char*>(stack.lowest);
-  // A program may run on a stack that it has made itself, of which nothing is known.
+  // When the program runs on a stack that it has made itself, nothing is known of that stack:
+  // false.
   return here >= lowest && here < lowest + stack.size / 4;
 }

@@ -7,15 +7,16 @@
 /// A moment, to the second.
 class KIVTime {
  public:
-  /// Now.
+  /// The present time.
   KIVTime();
   /// Seconds since 1970; 0 is no time.
   KIVTime(long long seconds) : seconds_(seconds) {}
-  /// `zone` is the hours east of Greenwich. No time when a field lies outside its range.
+  /// `zone` is the hours east of Greenwich. When a field is outside its range, the result is no
+  /// time (0).
   KIVTime(int year, int month, int day, int hour, int minute, int second, int zone);
 
   long long GetTimeInSeconds() const { return seconds_; }
-  /// 0 for no time.
+  /// 1 for a time; 0 for no time.
   int GetStatus() const { return seconds_ != 0; }
   /// Local time, as `strftime` writes it in English.
   KIVUnicodeString ConvertToString(const char* format) const;
@@ -26,7 +27,8 @@ class KIVTime {
   long long seconds_;
 };
 
-/// Texts are written in local time, so the correction is always 0.
+/// The present time. `hourCorrection` is always 0, since texts are written in local time.
 void KIVGetCurrentTime(KIVTime& now, int& hourCorrection);
-/// Replaces the clock for this session, for tests of what carries a date. Empty: the real one.
+/// Replaces the clock for this session, for tests of what carries a date. An empty function brings
+/// the real one back.
 void KIVSetClock(std::function<long long()> seconds);

@@ -21,8 +21,8 @@ constexpr auto npos = std::u16string_view::npos;
 bool IsHighSurrogate(char32_t unit) { return unit >= 0xD800 && unit <= 0xDBFF; }
 bool IsLowSurrogate(char32_t unit) { return unit >= 0xDC00 && unit <= 0xDFFF; }
 
-/// Takes a character of several bytes off the front. Of an ill-formed sequence it takes the longest
-/// start that could have been one, and gives the replacement character.
+/// Cuts a character of several bytes off the front. When the bytes are ill-formed, cuts off as many
+/// as could have begun a character, and returns U+FFFD.
 char32_t TakeLongUtf8(std::string_view& bytes) {
   const unsigned lead = static_cast<unsigned char>(bytes.front());
   bytes.remove_prefix(1);
@@ -42,7 +42,7 @@ char32_t TakeLongUtf8(std::string_view& bytes) {
   return character;
 }
 
-/// The same for any character.
+/// Cuts any character off the front, as TakeLongUtf8 does.
 inline char32_t TakeUtf8(std::string_view& bytes) {
   const unsigned char lead = bytes.front();
   if (lead >= 0x80) return TakeLongUtf8(bytes);
@@ -50,7 +50,7 @@ inline char32_t TakeUtf8(std::string_view& bytes) {
   return lead;
 }
 
-/// Takes one character off the front; half a pair comes as it is.
+/// Cuts one character off the front. Half of a surrogate pair is returned as it is.
 char32_t TakeUtf16(std::u16string_view& units) {
   const char32_t first = units.front();
   units.remove_prefix(1);
@@ -103,8 +103,9 @@ std::u16string_view Cut(std::u16string_view text, int from, int length) {
   return text.substr(begin, end - begin);
 }
 
-/// The format without size letters, when it has exactly one conversion, which is one of those
-/// given: printf then reads one argument, of the right type.
+/// Checks a printf format: it must have exactly one conversion, and that must be one of
+/// `conversions`, so that printf reads one argument of the right type. Returns the format without
+/// size letters.
 std::optional<KIVString> CheckedFormat(const char* format, const char* conversions) {
   if (!format) return std::nullopt;
   KIVString checked;
@@ -154,7 +155,7 @@ void KIVUnicodeString::Release(Buffer* buffer) noexcept {
   KIVSlabs::Give(buffer, BytesFor<Buffer>(buffer->capacity));
 }
 
-/// Closes a change to the units of a buffer that no other text shares.
+/// Sets the length after a change to the units, in a buffer that no other text shares.
 void KIVUnicodeString::SetLength(std::size_t length) {
   m_buffer->length = static_cast<int>(length);
   m_buffer->Units()[length] = 0;
@@ -162,7 +163,7 @@ void KIVUnicodeString::SetLength(std::size_t length) {
   delete std::exchange(m_buffer->utf8, nullptr);
 }
 
-/// Replaces a range within the text. `by` may lie in this text.
+/// Replaces a range of the text by `by`, which may lie in this text.
 void KIVUnicodeString::Splice(int from, int length, std::u16string_view by) {
   if (length == 0 && by.empty()) return;
   const std::u16string_view old = View();

@@ -9,9 +9,10 @@
 #include "platform/system/KIVBasicTypes.h"
 #include "platform/system/KIVList.h"
 
-/// Text in UTF-16 units; positions and lengths count units, from 0. One pointer wide: copies share
-/// their buffer until one of them changes. The narrow form is UTF-8, and whatever is ill-formed in
-/// either direction becomes U+FFFD. Positions and ranges that leave the text are cut to it.
+/// Text in UTF-16 units; positions and lengths count units, from 0. An object is one pointer:
+/// copies share their buffer until one of them changes. Narrow text is UTF-8. Conversion in either
+/// direction replaces ill-formed characters by U+FFFD. Positions and ranges that reach beyond the
+/// text are cut to it.
 class KIVUnicodeString {
  public:
   /// Directions of SearchSubString.
@@ -47,7 +48,7 @@ class KIVUnicodeString {
     return a.size() == b.size() &&
            std::memcmp(a.data(), b.data(), sizeof(KIVWChar) * a.size()) == 0;
   }
-  /// Makes no text of the argument.
+  /// Compares without making a KIVUnicodeString of the argument.
   bool operator==(const char* utf8) const;
   bool operator<(const KIVUnicodeString& other) const { return View() < other.View(); }
   bool operator>(const KIVUnicodeString& other) const { return other < *this; }
@@ -55,24 +56,24 @@ class KIVUnicodeString {
   bool operator>=(const KIVUnicodeString& other) const { return !(*this < other); }
   /// 2: identical, 1: equal apart from letter case, 0: different. This is no order.
   int Compare(const KIVUnicodeString& other) const;
-  /// Computed once for a text and its copies.
+  /// The hash is computed once, and shared by all copies of the text.
   std::size_t Hash() const;
 
-  // Reading. Pointers and views are valid while the text lives unchanged.
+  // Reading. Pointers and views are valid until the text changes or ends.
 
   int GetLengthInChar() const { return m_buffer ? m_buffer->length : 0; }
-  /// The width of the text in a column, which is its length in characters.
+  /// The length in characters, not in bytes: callers ask for the width of a column.
   int GetLengthInByte() const { return GetLengthInChar(); }
   int IsEmpty() const { return GetLengthInChar() == 0; }
-  /// A position outside the text is a fatal error.
+  /// The unit at a position. A position outside the text is a fatal error.
   KIVWChar operator[](int position) const;
   const char* ConvertToChar() const { return ToUtf8().data(); }
   const KIVWChar* ConvertToWChar() const { return m_buffer ? m_buffer->Units() : u""; }
-  /// The narrow form with its length; a zero byte follows it.
+  /// The text in UTF-8. A zero byte follows the last character.
   std::string_view ToUtf8() const;
   std::u16string_view View() const { return {ConvertToWChar(), std::size_t(GetLengthInChar())}; }
 
-  /// Position of the first occurrence at or after `from`, with SearchBackward of the last one;
+  /// The position of the first occurrence at or after `from`; with SearchBackward, of the last one.
   /// -1 when there is none or `what` is empty.
   int SearchSubString(const KIVUnicodeString& what, int from = 0, int mode = SearchForward) const;
   KIVUnicodeString SubString(int from, int length) const;
@@ -86,27 +87,28 @@ class KIVUnicodeString {
   }
   void Insert(int at, const KIVUnicodeString& text);
   void Erase(int from, int length);
-  /// Replaces the first occurrence and returns 1; 0 when there is none.
+  /// Replaces the first occurrence of `old` and returns 1; 0 when there is none.
   int ReplaceSubString(const KIVUnicodeString& old, const KIVUnicodeString& by);
-  /// Returns the number of occurrences replaced.
+  /// Replaces all occurrences of `old` and returns their number.
   int ReplaceAll(const KIVUnicodeString& old, const KIVUnicodeString& by);
   void ToLower();
   void ToUpper();
-  /// Cuts the text to that width, or fills it at the end.
+  /// Cuts the text to `width` units, or appends `fill` until it has as many.
   void ReSize(int width, KIVWChar fill = u' ');
 
   // Numbers
 
-  /// Becomes the number, written by a printf format with one conversion that suits the value.
-  /// Returns 1; for any other format 0, and the text stays.
+  /// Replaces the text by the number, written with a printf format that has one conversion, which
+  /// suits the value. Returns 1; for any other format returns 0, and the text stays.
   int BuildFromNum(int value, const char* format = "%d");
   int BuildFromNum(double value, const char* format = "%g");
-  /// Reads the leading integer ("25mm": 25) and returns 1. Returns 0 and leaves `value` when there
-  /// is none or it does not fit. The format chooses the base: "%d", "%x" or "%o".
+  /// Reads the integer at the start of the text ("25mm": 25) and returns 1. Returns 0 and leaves
+  /// `value` unchanged when there is none or it does not fit. The format chooses the base: "%d",
+  /// "%x" or "%o".
   int ConvertToNum(int* value, const char* format = "%d") const;
 
  private:
-  /// Followed in memory by the units and a zero.
+  /// The head of the shared memory. The units of the text follow it, then a zero.
   struct Buffer {
     int references;
     int length;
@@ -140,10 +142,10 @@ class KIVToken {
  public:
   explicit KIVToken(const KIVUnicodeString& text) : m_text(text) {}
 
-  /// The text up to the next of these characters. Empty between two adjacent separators, and at
-  /// the end: IsAtEnd, asked before, tells the two apart.
+  /// The text up to the next of the separators. It is empty between two adjacent separators, and at
+  /// the end of the text; call IsAtEnd before to know which.
   KIVUnicodeString GetNextToken(const KIVUnicodeString& separators = " ");
-  /// No character is left to read.
+  /// 1 when no character is left to read.
   int IsAtEnd() const { return m_position >= m_text.GetLengthInChar(); }
 
  private:

@@ -34,8 +34,9 @@ GUID Join(Halves halves) {
   return value;
 }
 
-/// One to one, and every bit of the result depends on every bit given. Stored identifiers rest on
-/// this function and the next: they must never change.
+/// Mixes the bits, so that every bit of the result depends on every bit given. Different numbers
+/// give different results. Stored identifiers were made with this function and the next: they must
+/// never change.
 std::uint64_t Scramble(std::uint64_t bits) {
   bits += 0x9E3779B97F4A7C15;
   bits = (bits ^ (bits >> 30)) * 0xBF58476D1CE4E5B9;
@@ -62,7 +63,7 @@ GUID RandomValue() {
   [[maybe_unused]] static const int once =
       pthread_atfork(nullptr, nullptr, [] { generator = NewGenerator(); });
   GUID value = Join({generator(), generator()});
-  // The marks of a random identifier: version 4, variant 1.
+  // The bits that mark a random identifier: version 4, variant 1.
   value.bytes[6] = (value.bytes[6] & 0x0F) | 0x40;
   value.bytes[8] = (value.bytes[8] & 0x3F) | 0x80;
   return value;

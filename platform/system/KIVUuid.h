@@ -10,13 +10,13 @@ class KIVUuid {
 
   /// A new, random identifier.
   KIVUuid();
-  /// All zero: stands for none.
+  /// The identifier that is all zero, and means none.
   static KIVUuid Nil() { return KIVUuid(GUID{}); }
-  /// From the text that ToString gave, in either letter case. E_INVALIDARG leaves `out` as it is.
+  /// Reads a text that ToString has made, in upper or lower case. E_INVALIDARG: `out` is unchanged.
   static HRESULT FromString(std::string_view text, KIVUuid& out);
 
-  /// Another identifier that depends on this one and the argument alone, on every machine and in
-  /// every version: for objects whose identity follows from that of others.
+  /// Makes another identifier from this one and the argument. The result is the same on every
+  /// machine and in every version: for objects whose identity follows from that of others.
   KIVUuid MixedWith(std::uint64_t number) const;
   KIVUuid MixedWith(const KIVUuid& other) const;
 
@@ -24,7 +24,7 @@ class KIVUuid {
   bool IsNil() const { return m_value == GUID{}; }
   /// kTextLength characters in lower case, grouped 8-4-4-4-12. Stored paths hold this form.
   KIVString ToString() const;
-  /// Writes that text and a zero byte. The option has no effect.
+  /// Writes the text of ToString and a zero byte. The option has no effect.
   void UUID_to_chaine(char* out, int option = 0) const;
 
   bool operator==(const KIVUuid&) const = default;

@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Designates an item of a collection, by its name or as the object itself.
+/// Says which item of a collection is meant: by its name, or by the object itself.
 class KIVVariant {
  public:
   KIVVariant(const char* name) : m_name(name), m_isName(true) {}
@@ -12,9 +12,9 @@ class KIVVariant {
   KIVVariant(const KIV_var<I>& object) : m_object(object) {}
 
   bool IsName() const { return m_isName; }
-  /// Empty when an object was given.
+  /// The name; empty when an object was given.
   const KIVUnicodeString& GetName() const { return m_name; }
-  /// Empty when a name was given.
+  /// The object; empty when a name was given.
   const KIVBaseUnknown_var& GetObject() const { return m_object; }
 
  private:

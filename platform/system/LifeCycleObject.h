@@ -6,7 +6,7 @@
 KIV_INTERFACE(LifeCycleObject, "")
 class LifeCycleObject : public virtual KIVBaseUnknown {
  public:
-  /// Mode 0 deletes the object. Any other mode says that its document closes or unloads, and
-  /// nothing stored changes. Overrides call their base last.
+  /// Mode 0 deletes the object from the model. Any other mode only ends it in this session, because
+  /// its document closes or is unloaded; what is stored stays. Overrides call their base last.
   virtual void remove(int mode) = 0;
 };

@@ -52,7 +52,7 @@ class IOdometer : public virtual KIVBaseUnknown {
 KIV_INTERFACE(ITrip, "")
 class ITrip : public virtual KIVBaseUnknown {};
 
-/// Like a feature: one class, any late type, and an interface of its own.
+/// As a feature does, it has one class, any late type, and an interface of its own.
 class Machine : public INamed {
   KIV_CLASS(Machine)
 
@@ -70,7 +70,7 @@ class Machine : public INamed {
 KIV_DEFINE_CLASS(Machine, KIVBaseUnknown, KIVImplementation, "KIVNull")
 KIV_TIE(INamed, Machine)
 
-/// Has the interface at another distance from its start than a Machine.
+/// Derives from Machine, but has its interface at another distance from the start of the object.
 class BigMachine final : public ITrip, public Machine {
  public:
   using Machine::Machine;
@@ -312,7 +312,7 @@ TEST(Dictionary, QueriesThatShareTheirShortcutKeepTheirOwnAnswers) {
   }
 }
 
-/// Each number gives another class, with the Machine at another place in it.
+/// Each `kSize` makes another class, in which the Machine lies at another place.
 template <int kSize>
 struct Ballast {
   virtual ~Ballast() = default;

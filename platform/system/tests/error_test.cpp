@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Does not say how it is copied.
+/// An error that does not override CloneSelf.
 class TestRefusal final : public KIVInputError {
   KIV_CLASS(TestRefusal)
 

@@ -16,7 +16,7 @@ KIV_DEFINE_CLASS(TestRecord, KIVBaseUnknown, KIVImplementation)
 
 constexpr int kUnwritable = 13;
 
-/// Checks none of its reads: the archive must still not let half a record out.
+/// A marshaller that checks none of its reads. The archive must still never return half a record.
 class TestRecordMarshaller final : public KIVMarshallableCorba {
   KIV_CLASS(TestRecordMarshaller)
 
