@@ -5,19 +5,20 @@
 KIV_DECLARE(KIVISpecAttrAccess)
 KIV_DECLARE(KIVISpecAttrKey)
 
-/// Attributes of features seen as parameters.
+/// Gives attributes of features as parameters (KIVICkeParm).
 struct KIVCke {
   enum Boolean { False, True, Unknown };
 
-  /// The parameter bound to a single text, number or Boolean attribute; empty when the feature has
-  /// no such attribute. One object for each feature and attribute while anybody holds it; with
-  /// `create` 0 only that one is answered. Constant time, and no change of the document.
+  /// The parameter that reads and writes a single text, number or Boolean attribute; empty when the
+  /// feature has no such attribute. As long as somebody holds it, every call returns the same
+  /// object. With `create` 0, only a parameter that somebody holds is returned. Takes constant time
+  /// and changes no document.
   static KIVICkeParm_var GetParm(const KIVISpecAttrAccess_var& feature,
                                  const KIVISpecAttrKey_var& key, int create = 1);
-  /// The feature that holds the attribute of a bound parameter, or owns a stored one.
+  /// The feature that holds the attribute of a bound parameter, or that owns a stored one.
   static KIVBaseUnknown_var GetFather(const KIVICkeParm_var& parameter);
 };
 
-/// The same as `KIVCke::GetParm`.
+/// Does what `KIVCke::GetParm` does.
 KIVICkeParm_var KIVCke_GetParm(const KIVISpecAttrAccess_var& feature,
                                const KIVISpecAttrKey_var& key, int create = 1);

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Appends the features that answer an interface.
+/// Collects the visited features that answer an interface.
 class Collector final : public KIVVisitorAdapter {
  public:
   Collector(const char* interfaceName, KIVListValKIVISpecObject_var& found)
@@ -29,7 +29,8 @@ class Collector final : public KIVVisitorAdapter {
   KIVListValKIVISpecObject_var& found_;
 };
 
-/// Visits a publisher's children and, when it may, theirs; remembers the first failure.
+/// Calls a visitor with a publisher's children and, where the visitor agrees, with their children.
+/// Remembers the first failure.
 class Descent final : public KIVVisitorAdapter {
  public:
   explicit Descent(KIVIVisitor& visitor) : visitor_(visitor) {}
@@ -58,7 +59,7 @@ KIV_DEFINE_CLASS(KIVCkeBasicAdapter, KIVBaseUnknown, KIVCodeExtension)
 void KIVCkeBasicAdapter::Append(const KIVISpecObject_var& child) {
   const KIVISpecAttrKey_var key = CompAttrKey();
   if (!key || !child || child->GetFather()) return;
-  // Refused for what is no feature of a document; the list is then as it was.
+  // Fails when `child` is no feature of a document. Then nothing is appended.
   (void)KIVISpecAttrAccess_var(this)->AppendSpecObject(key, child);
 }
 

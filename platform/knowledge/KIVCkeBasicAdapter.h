@@ -6,7 +6,8 @@
 KIV_DECLARE(KIVISpecAttrKey)
 
 /// Base of publishers: publishes the features that one list attribute of its feature owns.
-/// The two listings go through `VisitChildren`, so a class that overrides that one has them too.
+/// GetDirectChildren and GetAllChildren call `VisitChildren`, so a class that overrides that one
+/// changes all three.
 class KIVCkeBasicAdapter : public KIVIParmPublisher {
   KIV_CLASS(KIVCkeBasicAdapter)
 
@@ -18,11 +19,11 @@ class KIVCkeBasicAdapter : public KIVIParmPublisher {
   void GetAllChildren(const char* interfaceName, KIVListValKIVISpecObject_var& children) override;
   unsigned char AllowUserAppend() const override;
   KIVIContainer_var GetContainer() override;
-  /// In the order of the attribute, until a visit fails.
+  /// Visits the children in the order of the attribute, until a visit fails.
   void VisitChildren(KIVIVisitor* visitor, int recursive) override;
 
-  /// The list attribute. Here none, and so no children.
+  /// The list attribute. The base class has none, and so no children.
   virtual KIVISpecAttrKey_var CompAttrKey();
-  /// Removes a dynamic attribute. Here E_NOTIMPL.
+  /// Removes a dynamic attribute. The base class returns E_NOTIMPL.
   virtual HRESULT Remove(const KIVUnicodeString& name);
 };

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// The bound parameters that are in use, by feature and attribute.
+/// The bound parameters that somebody holds, by feature and attribute.
 struct BoundParms {
   using Address = std::pair<const KIVBaseUnknown*, const KIVISpecAttrKey*>;
   struct Hash {
@@ -41,8 +41,8 @@ std::optional<KIVCkeType::Content> ContentOf(KIVISpecAttrKey* key) {
 
 }  // namespace
 
-/// A view of one attribute. It publishes through its feature, so that the subscriptions of a
-/// million products keep no parameter in memory.
+/// A parameter whose value is an attribute of a feature. Subscriptions are made on the feature, so
+/// that those to a million products keep no parameter in memory.
 class KIVCkeBoundParm final : public KIVCkeParm {
   KIV_CLASS(KIVCkeBoundParm)
 
@@ -67,7 +67,7 @@ class KIVCkeBoundParm final : public KIVCkeParm {
   KIVCkeType& GetType() override { return KIVCkeType::Basic(*ContentOf(place_.key)); }
 
   const EventNames& Events() override {
-    // Like the keys themselves, the names last as long as the process.
+    // The names last as long as the process, as the attribute keys do.
     static auto& byKey = *new std::unordered_map<const KIVISpecAttrKey*, EventNames>;
     const auto [entry, isNew] = byKey.try_emplace(place_.key);
     EventNames& names = entry->second;

@@ -14,7 +14,8 @@ namespace {
 constexpr const char* kFalse = "false";
 constexpr const char* kTrue = "true";
 
-/// The whole text as a number in internal units; it may end with the symbol of the unit.
+/// Reads the whole text as a number, in internal units. The text may end with the symbol of the
+/// unit.
 std::optional<double> ReadNumber(const KIVUnicodeString& text, const KIVCkeUnit* unit) {
   const std::string_view all = text.ToUtf8();
   double number = 0;

@@ -17,7 +17,7 @@ struct AttributeAccesses {
   std::unordered_map<KIVUnicodeString, KIVIAttributeAccess_var> byLateType;
 };
 
-/// Empty for an unknown attribute, and for one that no KIVIAttributeAccess reads.
+/// The object that reads and writes an attribute; empty when the attribute is unknown or has none.
 KIVIAttributeAccess_var AccessOf(const KIVIAttributesDescription& description,
                                  const KIVUnicodeString& name) {
   KIVAttributeInfos* copy = nullptr;
@@ -31,7 +31,7 @@ KIVIAttributeAccess_var AccessOf(const KIVIAttributesDescription& description,
   return access;
 }
 
-/// Calls every listener; answers the first failure.
+/// Calls `call` with every listener, and returns the first failure.
 template <class Call>
 HRESULT TellAll(const KIVListValKIVIInstanceListener_var& listeners, Call call) {
   HRESULT first = S_OK;
@@ -111,7 +111,8 @@ HRESULT KIVCkeInstanceAdapter::FindByNLSName(const KIVUnicodeString& name,
 }
 
 HRESULT KIVCkeInstanceAdapter::ChangeComponentState(int from, int to, const void* context) {
-  // A listener may hold the instance that holds it.
+  // A listener may hold a reference on this instance, which holds one on the listener: neither
+  // would ever end.
   if (to == KIVComponentGone) listeners_.Clear();
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
@@ -126,7 +127,7 @@ HRESULT KIVCkeInstanceAdapter::SetValueThroughAccess(const KIVUnicodeString& nam
   const KIVIAttributeAccess_var access = AccessOf(*this, name);
   if (!access) return E_FAIL;
   const HRESULT result = access->SetAttributeValue(this, name, value);
-  // The value is written, whatever a listener makes of it.
+  // The value is written, so a listener's failure is no failure of this call.
   if (SUCCEEDED(result)) (void)AdviseAttributeChanged(name, value);
   return result;
 }

@@ -5,7 +5,8 @@
 #include "platform/knowledge/KIVInstanceListeners.h"
 
 /// Base of knowledge instances. A derived class says what its `Type` is, and registers for those of
-/// the interfaces that it wants to answer. It holds the listeners, so it is a data extension.
+/// the interfaces below that it wants to answer. It is a data extension, because it holds the
+/// listeners of the instance.
 class KIVCkeInstanceAdapter : public KIVCkeBasicAdapter,
                               public KIVIInstance,
                               public KIVIInstanceAttributes,
@@ -15,7 +16,7 @@ class KIVCkeInstanceAdapter : public KIVCkeBasicAdapter,
   KIV_CLASS(KIVCkeInstanceAdapter)
 
  public:
-  /// Here empty.
+  /// The type of the instance. The base class has none.
   KIVIType_var Type() const override;
   HRESULT ListSupportedTypes(KIVListValKIVIType_var& types) override;
   HRESULT AddInstanceListener(KIVIInstanceListener* listener) override;
@@ -35,11 +36,11 @@ class KIVCkeInstanceAdapter : public KIVCkeBasicAdapter,
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
-  /// Reads through the access that `FindByName` names. That is the only source of values here, so
-  /// `sources` has no effect.
+  /// Reads an attribute through its KIVIAttributeAccess, which `FindByName` tells. `sources` has no
+  /// effect, since values come from nowhere else.
   KIVIValue_var GetValueInternal(const KIVUnicodeString& name, int sources = 15);
-  /// Writes through the same access; after a success calls `AdviseAttributeChanged`. E_FAIL for an
-  /// unknown attribute.
+  /// Writes an attribute through its KIVIAttributeAccess, and then calls `AdviseAttributeChanged`.
+  /// E_FAIL for an unknown attribute.
   HRESULT SetValueThroughAccess(const KIVUnicodeString& name, const KIVIValue_var& value);
 
  private:

@@ -8,13 +8,14 @@
 KIV_DECLARE(KIVICkeSheet)
 KIV_DECLARE(KIVIContainer)
 
-/// A new feature of a start-up of "Literals.feat"; empty on failure.
+/// Makes a feature from a start-up of "Literals.feat"; empty on failure.
 KIVISpecObject_var KIVCkeNewFeature(const char* startUp, const KIVUnicodeString& name,
                                     KIVIContainer* container);
-/// An unset parameter in the container.
+/// Makes a stored parameter, without a value, in the container.
 KIVCkeParm_var KIVCkeNewStoredParm(KIVCkeType& type, const KIVUnicodeString& name,
                                    KIVIContainer* container);
-/// Empty unless each operand lies in an attribute.
+/// Makes a relation between parameters. Empty when one of them keeps its value in memory, and not
+/// in an attribute.
 KIVISpecObject_var KIVCkeNewRelation(const KIVUnicodeString& name,
                                      const KIVListValKIVICkeParm_var& operands,
                                      KIVIContainer* container);

@@ -10,7 +10,8 @@
 KIV_INTERFACE(KIVICkeLocalSet, "")
 class KIVICkeLocalSet : public virtual KIVBaseUnknown {};
 
-/// How the name of a product's user properties ends. It begins with a part number of the product.
+/// The end of the name of a product's set of user properties. The name begins with a part number of
+/// the product.
 inline constexpr std::u16string_view KIVPropertySetEnding = u"-BOM-Properties";
 
 /// A set of parameters, shown in the tree.

@@ -1,4 +1,4 @@
-// The steps "Parameters" and "KWSets" of techno paths. A parameter goes by its relative name.
+// The steps "Parameters" and "KWSets" of techno paths. They name a parameter by its RelativeName.
 
 #include <deque>
 #include <memory>
@@ -14,8 +14,8 @@
 
 namespace {
 
-/// Searches level by level, so that an object's own parameters are found without a look at its
-/// components.
+/// Finds a parameter below an object by its relative name. Searches level by level, so that the
+/// object's own parameters are found before its components are looked at.
 class ParameterSearch final : public KIVVisitorAdapter {
  public:
   ParameterSearch(const KIVBaseUnknown* object, const KIVUnicodeString& name)
@@ -49,7 +49,8 @@ class ParameterSearch final : public KIVVisitorAdapter {
   }
 
  private:
-  /// All instances of a reference show the same parameters: it is searched once, in their place.
+  /// All instances of a reference show the same parameters. So the reference is searched in their
+  /// place, and only once.
   void Enqueue(KIVIParmPublisher_var publisher) {
     if (const KIVISpecObject_var feature(publisher); feature) {
       const KIVISpecObject_var reference = feature->GetStartUp();
@@ -58,8 +59,8 @@ class ParameterSearch final : public KIVVisitorAdapter {
     if (publisher && seen_.insert(publisher).second) waiting_.push_back(publisher);
   }
 
-  /// The name of a set of properties begins with that of its product, so the set of another product
-  /// has another name.
+  /// Whether the name is that of the wanted user property, but in the set of another product. The
+  /// name of such a set begins with the part number of its product (KIVPropertySetEnding).
   bool IsSameProperty(const KIVUnicodeString& name) const {
     const auto [way, property] = AroundProduct(name.View());
     return !property.empty() && AroundProduct(name_.View()) == std::pair(way, property);
@@ -85,7 +86,8 @@ class KIVCkeParameterStep : public KIVTechnoRootExt {
   KIV_CLASS(KIVCkeParameterStep)
 
  public:
-  /// Fails for a name that would lead to another parameter, or to none.
+  /// Gives the relative name of a parameter. Fails when that name would lead to another parameter,
+  /// or to none.
   HRESULT GetName(IUnknown* object, KIVWChar** name) override {
     if (!name) return E_POINTER;
     const KIVICkeParm_var parameter(object);

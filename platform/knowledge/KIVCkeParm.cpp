@@ -21,7 +21,8 @@ KIVUnicodeString Quoted(const KIVUnicodeString& name) {
   return std::all_of(letters.begin(), letters.end(), isPlain) ? name : "`" + name + "`";
 }
 
-/// The attribute, added beside the one of the value, that points at the driver.
+/// The name of the attribute that points at the driver. It is added to the feature that has the
+/// attribute `value`.
 KIVUnicodeString DriverAttribute(KIVISpecAttrKey* value) {
   return KIVUnicodeString("DriverOf") + value->GetName();
 }

@@ -8,7 +8,7 @@ KIV_DECLARE(KIVCkeParm)
 KIV_DECLARE(KIVISpecObject)
 
 /// What bound, stored and volatile parameters share: conversions, names and events. They differ in
-/// where the value lies.
+/// where the value is kept.
 class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
   KIV_CLASS(KIVCkeParm)
 
@@ -17,13 +17,13 @@ class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
     KIVString value = "KIVParmValueChanged", rename = "KIVParmRenamed", remove = "KIVParmRemoved";
   };
 
-  /// The attribute that holds a value; both empty for a value in memory.
+  /// The attribute that holds the value; both members are empty for a value in memory.
   struct Place {
     KIVISpecAttrAccess_var feature;
     KIVISpecAttrKey* key = nullptr;
   };
 
-  /// Empty for a parameter that another library made.
+  /// The parameter as this class; empty for a parameter that another library made.
   static KIVCkeParm_var Of(const KIVBaseUnknown* parameter);
 
   KIVBaseUnknown_var AsObject() override;
@@ -51,20 +51,20 @@ class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
   void SwitchEvents(int on) override { isSilent_ = !on; }
 
   virtual Place GetPlace() = 0;
-  /// The feature that holds the attribute or owns the parameter.
+  /// The feature that holds the attribute of a bound parameter, or that owns a stored one.
   virtual KIVISpecObject_var GetFather() = 0;
-  /// Grows with each value written.
+  /// A number that grows with each value written.
   virtual int GetValueStamp();
 
-  /// Converts, writes and raises the value event.
+  /// Converts the datum to the parameter's type, writes it and raises the value event.
   HRESULT Assign(const KIVCkeDatum& datum);
-  /// Tells the subscribers, unless the events are switched off.
+  /// Tells the subscribers of an event, unless SwitchEvents has turned events off.
   void Raise(const char* event, bool changed = true, bool hadValue = true);
 
  protected:
   virtual KIVCkeType& GetType() = 0;
   virtual const EventNames& Events();
-  /// Here from and to the attribute of `GetPlace`.
+  /// These two read and write the value. Here it is in the attribute of `GetPlace`.
   virtual KIVCkeDatum Read();
   virtual HRESULT Write(const KIVCkeDatum& datum);
 
@@ -73,5 +73,5 @@ class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
   bool isSilent_ = false;
 };
 
-/// An unset parameter in memory.
+/// Makes a parameter in memory, without a value.
 KIVCkeParm_var KIVCkeNewVolatileParm(KIVCkeType& type, const KIVUnicodeString& name);

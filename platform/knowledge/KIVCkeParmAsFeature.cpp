@@ -1,6 +1,6 @@
-// Publishers list their children as features. So bound and volatile parameters, which are none,
-// answer the two interfaces of features: with a name, a father and a stamp, and otherwise like a
-// feature without attributes that cannot be changed.
+// Publishers list their children as features. Bound and volatile parameters are no features, so
+// they answer KIVISpecObject and KIVILinkableObject here: with a name, a father and a stamp, and
+// otherwise like a feature that has no attributes and cannot be changed.
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVLinkableAdapter.h"
@@ -31,7 +31,7 @@ class KIVCkeParmAsFeature final : public KIVISpecObject {
   int GetTimeStamp() override { return GetUpdateStamp(); }
   int GetObjectTimeStamp() override { return GetUpdateStamp(); }
 
-  // Made from nothing, and without instances.
+  // Such a parameter was made from no other feature, and has no instances.
   KIVUnicodeString GetSuperType() override { return {}; }
   KIVISpecObject_var GetReference() override { return {}; }
   KIVISpecObject_var GetStartUp() override { return this; }
@@ -60,7 +60,7 @@ class KIVCkeParmAsFeature final : public KIVISpecObject {
   void Reset() override {}
   HRESULT SetBindParameter(int) override { return E_FAIL; }
 
-  // Always up to date and in step.
+  // Such a parameter is always up to date.
   int Update(const KIVBaseUnknown_var&) override { return 0; }
   unsigned char IsUpToDate(const KIVBaseUnknown_var&) override { return 1; }
   void SetUpToDate(unsigned char) override {}
@@ -84,7 +84,7 @@ KIV_DEFINE_CLASS(KIVCkeParmAsFeature, KIVBaseUnknown, KIVCodeExtension, "KIVCkeB
                  "KIVCkeVolatileParm")
 KIV_TIE(KIVISpecObject, KIVCkeParmAsFeature)
 
-/// No stored link can name such a parameter; a techno path does (the "Parameters" step).
+/// No stored link can lead to such a parameter. A techno path can, with the step "Parameters".
 class KIVCkeParmAsLinkable final : public KIVLinkableAdapter {
   KIV_CLASS(KIVCkeParmAsLinkable)
 

@@ -7,7 +7,7 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 
-/// Stores what it makes in its component when that is a container.
+/// Makes stored parameters when its component is a container, else volatile ones.
 class KIVCkeParmFactory : public KIVICkeParmFactory {
   KIV_CLASS(KIVCkeParmFactory)
 

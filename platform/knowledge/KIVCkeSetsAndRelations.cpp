@@ -1,4 +1,4 @@
-// The features of the start-ups "ParameterSet", "RelationSet" and "Relation".
+// Implements the features made from the start-ups "ParameterSet", "RelationSet" and "Relation".
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -29,7 +29,7 @@ class KIVCkeParameterSet final : public KIVICkeParameterSet {
 KIV_DEFINE_CLASS(KIVCkeParameterSet, KIVBaseUnknown, KIVCodeExtension, "ParameterSet")
 KIV_TIE(KIVICkeParameterSet, KIVCkeParameterSet)
 
-/// The name of a set is a part of the names of the parameters in it.
+/// A set. When it is renamed, the parameters in it are told, since its name is part of theirs.
 class KIVCkeSetFeature final : public KIVSpecObjectExt {
   KIV_CLASS(KIVCkeSetFeature)
 
@@ -59,18 +59,21 @@ class KIVCkeRelationSet final : public KIVICkeRelationSet {
 KIV_DEFINE_CLASS(KIVCkeRelationSet, KIVBaseUnknown, KIVCodeExtension, "RelationSet")
 KIV_TIE(KIVICkeRelationSet, KIVCkeRelationSet)
 
-/// Entry i of "Operands" is used through the attribute that entry i of "Attributes" names.
+/// A relation. It uses the feature at position i of "Operands" through the attribute that position
+/// i of "Attributes" names.
 class KIVCkeRelation final : public KIVICkeRelation,
                              public KIVICkeRelationExp,
                              public KIVIParmRestore {
   KIV_CLASS(KIVCkeRelation)
 
  public:
-  /// The feature modeler knows the inputs of a feature for the session only.
+  /// Connects the relation with its operands after a load: the feature store keeps such inputs in
+  /// memory only.
   void Restore() override { (void)ConnectOperands(); }
 
-  /// Makes the relation go out of date with its operands, and answers the stamps of their values: 0
-  /// for an operand that is not loaded, and -1 for one that has gone.
+  /// Connects the relation with its operands, so that it goes out of date when one of them changes.
+  /// Returns the stamps of their values: 0 for an operand that is not loaded, and -1 for one that
+  /// no longer exists.
   KIVRawCollint ConnectOperands() const {
     const KIVISpecAttrAccess_var relation(this);
     KIVISpecAttrKey* const operands = relation->GetAttrKey("Operands");
@@ -92,9 +95,9 @@ class KIVCkeRelation final : public KIVICkeRelation,
   }
 };
 
-/// The operands of a relation may lie in documents that are opened after its own, and may have
-/// changed while its own was closed. So the relation stores the stamps of the values that it has
-/// seen, and compares them each time that it is asked whether it is up to date.
+/// Tells whether a relation is up to date. Its operands may lie in documents that are opened later,
+/// and may have changed while its own document was closed. So the relation stores the stamps of the
+/// values from which it was last updated, and compares them each time that it is asked.
 class KIVCkeRelationFeature final : public KIVSpecObjectExt {
   KIV_CLASS(KIVCkeRelationFeature)
 
@@ -164,6 +167,6 @@ KIVISpecObject_var KIVCkeNewRelation(const KIVUnicodeString& name,
       return {};
     }
   }
-  relation->Update();  // it counts as computed from the values of now
+  relation->Update();  // so it is up to date with the present values
   return relation;
 }

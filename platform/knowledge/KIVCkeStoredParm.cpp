@@ -1,4 +1,4 @@
-// The features of the start-up "Literal".
+// Implements stored parameters: the features made from the start-up "Literal".
 
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -45,7 +45,7 @@ class KIVCkeStoredParm final : public KIVCkeParm {
   KIVISpecObject_var GetFather() override { return KIVISpecObject_var(this)->GetFather(); }
   Place GetPlace() override { return {this, Keys().value[GetType().Holds()]}; }
 
-  /// Once, also when a subscriber removes the parameter in its turn.
+  /// Raises the remove event, but only once, even when a subscriber removes the parameter itself.
   void AnnounceRemoval(int mode) {
     if (mode != 0 || IsNull() || isAnnouncing_) return;
     const KIVScopedValue announcing(isAnnouncing_, true);
@@ -56,7 +56,8 @@ class KIVCkeStoredParm final : public KIVCkeParm {
   KIVCkeType& GetType() override {
     const KIVISpecAttrAccess_var literal(this);
     if (KIVCkeType* const type = KIVCkeType::Find(literal->GetString(Keys().type))) return *type;
-    // The library of its type is not loaded: the value stays readable as a basic one.
+    // The library that declares the type is not loaded: the value can still be read, as one of a
+    // basic type.
     for (const auto content : {KIVCkeType::Integer, KIVCkeType::Real, KIVCkeType::Object}) {
       if (literal->HasValue(Keys().value[content])) return KIVCkeType::Basic(content);
     }

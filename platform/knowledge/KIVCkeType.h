@@ -20,7 +20,7 @@ class KIVCkeUnit final : public KIVICkeUnit {
   const double size;  ///< In internal units.
 };
 
-/// The class of every type of the dictionary.
+/// Implements every type of the type dictionary.
 class KIVCkeType final : public KIVICkeType,
                          public KIVIAttributesDescription,
                          public KIVIListenedType,
@@ -32,7 +32,8 @@ class KIVCkeType final : public KIVICkeType,
   /// What the parameters of a type hold.
   enum Content { Text, Boolean, Integer, Real, Object };
 
-  /// A type takes over content, unit and the mark "enumeration" from its super type.
+  /// What a type is made from. It takes over content, unit and the mark "enumeration" from its
+  /// super type.
   struct Definition {
     KIVUnicodeString name, nlsName;
     KIVCkeType_var superType;
@@ -44,9 +45,9 @@ class KIVCkeType final : public KIVICkeType,
 
   explicit KIVCkeType(Definition definition) : definition_(std::move(definition)) {}
 
-  /// The session's "String", "Boolean", "Integer", "Real" or "Object"; borrowed.
+  /// The session's type "String", "Boolean", "Integer", "Real" or "Object"; borrowed.
   static KIVCkeType& Basic(Content content);
-  /// Null for an unknown name; borrowed.
+  /// The type of that name, borrowed; null for an unknown name.
   static KIVCkeType* Find(const KIVUnicodeString& name);
 
   KIVUnicodeString Name() override { return definition_.name; }
@@ -70,13 +71,14 @@ class KIVCkeType final : public KIVICkeType,
   Content Holds() const { return definition_.content; }
   const KIVCkeUnit* Unit() const { return definition_.unit; }
   bool IsEnumeration() const { return definition_.isEnumeration; }
-  /// An enumeration allows its values only, once it has some.
+  /// Whether a parameter of this type may hold the text. An enumeration allows only its values, as
+  /// soon as it has some.
   bool Allows(const KIVUnicodeString& text) const {
     return values_.IsEmpty() || values_.Locate(text) != 0;
   }
   /// The listeners of this type, without those of its super types.
   const KIVListValKIVIInstanceListener_var& Listeners() const { return listeners_.List(); }
-  /// A new type below this one.
+  /// Makes a type below this one.
   KIVCkeType_var Derive(Definition definition);
 
  private:
@@ -86,7 +88,7 @@ class KIVCkeType final : public KIVICkeType,
   KIVInstanceListeners listeners_;
 };
 
-/// `FindByName` or `FindByNLSName` over what a description lists.
+/// Implements `FindByName` and `FindByNLSName`: searches the attributes that `description` lists.
 HRESULT KIVCkeFindAttribute(const KIVIAttributesDescription& description,
                             const KIVUnicodeString& (KIVAttributeInfos::*nameOf)() const,
                             const KIVUnicodeString& name, KIVAttributeInfos*& copy);

@@ -143,7 +143,8 @@ KIV_TIE(KIVITypeDictionary, KIVCkeTypeDictionary)
 
 namespace {
 
-/// Counted, so that a handle kept by another session state may outlive this one.
+/// The dictionary is held by a handle, since another session state may hold it longer than this
+/// one.
 struct Session {
   const KIV_var<KIVCkeTypeDictionary> dictionary = KIVNew<KIVCkeTypeDictionary>();
   const KIVITypeDictionary_var interface = dictionary;

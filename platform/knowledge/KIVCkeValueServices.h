@@ -5,7 +5,7 @@
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVUnicodeString.h"
 
-/// A message about a value, which waits until a program shows it.
+/// A message about a value, kept until a program shows it.
 struct KIVCkeDelayedMessage {
   KIVUnicodeString object, text, title;
   KIVString kind;  ///< "E" for an error
@@ -21,12 +21,13 @@ class KIVCkeValueServices {
                                 const KIVUnicodeString& text, const KIVUnicodeString& title,
                                 const char* kind, int = 0, const KIVUnicodeString& = "", int = 0,
                                 int = 0);
-  /// The waiting messages, oldest first; none waits afterwards.
+  /// Returns the messages that AddDelayedMessage has kept, oldest first, and forgets them.
   static std::vector<KIVCkeDelayedMessage> TakeDelayedMessages();
 };
 
 class KIVCkeParmServices {
  public:
-  /// A new notification, of the class "KIVCkePartNumberModifNotification", released by the caller.
+  /// Makes a notification of the class "KIVCkePartNumberModifNotification", which the caller
+  /// releases.
   static KIVNotification* GetPartNumberModifNotification();
 };

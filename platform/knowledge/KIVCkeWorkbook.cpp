@@ -37,7 +37,8 @@ HRESULT ResultOf(lxw_error error) { return error == LXW_NO_ERROR ? S_OK : E_FAIL
 
 constexpr int kWidestColumn = 60;
 
-/// What a cell takes: the letters of its longest line, and its lines.
+/// The room that a text needs in its cell: the letters of its longest line, and the number of
+/// lines.
 struct Room {
   int letters = 0, lines = 0;
 };
@@ -57,7 +58,7 @@ Room RoomFor(const KIVUnicodeString& text) {
   return room;
 }
 
-/// XML has no place for two of the units that a name can hold.
+/// The text without two characters that a name can hold, but XML cannot.
 KIVUnicodeString Storable(KIVUnicodeString text) {
   for (const std::u16string_view unit : {u"\xFFFE", u"\xFFFF"}) {
     text.ReplaceAll(KIVUnicodeString(unit), KIVUnicodeString(std::u16string_view(u"\xFFFD")));
@@ -65,9 +66,8 @@ KIVUnicodeString Storable(KIVUnicodeString text) {
   return text;
 }
 
-/// Whether the disk has room for so many bytes. The library that writes the workbook does not
-/// notice when there is none for its temporary files. `file` must not exist yet; it does
-/// afterwards, and is empty.
+/// Whether the disk has room for so many bytes. libxlsxwriter does not notice when there is no room
+/// for its temporary files. `file` must not exist yet; afterwards it exists and is empty.
 bool HasRoom(const fs::path& file, std::size_t bytes) {
   const KIVOpenFile probe(file, O_WRONLY | O_CREAT | O_EXCL, 0666);
   if (probe < 0) return false;
@@ -75,8 +75,9 @@ bool HasRoom(const fs::path& file, std::size_t bytes) {
   return error != ENOSPC && error != EDQUOT && error != EFBIG && ftruncate(probe, 0) == 0;
 }
 
-/// Keeps the files of the library that writes the workbook from getting the number of a standard
-/// file that the program has closed. What the program still writes to that would end in them.
+/// While it lives, no new file gets the number of a standard file that the program has closed.
+/// Otherwise libxlsxwriter's files might get such a number, and the program's messages would end up
+/// in them.
 class ClosedFilesStayEmpty {
  public:
   ClosedFilesStayEmpty() {
@@ -174,7 +175,7 @@ void KIVCkeWorkbook::MakeRoomFor(const Cell& cell) {
   constexpr double kLineHeight = LXW_DEF_ROW_HEIGHT;
   const auto [letters, lines] = RoomFor(cell.text);
   if (lines > 1) {
-    (void)PutText(cell, lines_);  // it has been written there before
+    (void)PutText(cell, lines_);  // can't fail: the same text was written there before
     int& height = heights_[cell.row];
     height = std::max(height, lines);
     worksheet_set_row(sheet_, RowOf(cell.row), height * kLineHeight, nullptr);

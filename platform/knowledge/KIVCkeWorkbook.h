@@ -9,7 +9,7 @@ struct lxw_format;
 struct lxw_workbook;
 struct lxw_worksheet;
 
-/// A workbook of one sheet that is being filled. The file stays as it is until `Close` succeeds.
+/// Writes a workbook of one sheet. An earlier file is left as it is until `Close` succeeds.
 class KIVCkeWorkbook {
  public:
   explicit KIVCkeWorkbook(const std::filesystem::path& file);
@@ -19,22 +19,23 @@ class KIVCkeWorkbook {
 
   static bool CanWrite(const std::filesystem::path& file);
 
-  /// Rows and columns count from 1. Columns grow so that their cells can be read whole, and long
-  /// texts go on in a second line. A text that stands alone in its row runs on over the empty cells
-  /// after it.
+  /// Fills a cell. Rows and columns count from 1. A column is widened so that its cells can be read
+  /// whole, and a long text goes on in a second line. A text that is alone in its row runs on over
+  /// the empty cells after it.
   HRESULT Write(int row, int column, const KIVUnicodeString& text);
   HRESULT Write(int row, int column, double number);
-  /// At the top of each further page.
+  /// Prints this row again at the top of each further page.
   HRESULT RepeatRow(int row);
   /// Writes the file; call it once.
   HRESULT Close();
 
  private:
   const std::filesystem::path file_;
-  const std::filesystem::path draft_;  ///< Beside the file, for the time of `Close`.
+  const std::filesystem::path draft_;  ///< Lies beside the file while `Close` runs.
   lxw_workbook* workbook_ = nullptr;
   lxw_worksheet* sheet_ = nullptr;
-  /// Texts are indented, so that "3" and "0815" in neighbouring columns are not read as 30815.
+  /// The formats of cells. Texts are indented, so that "3" and "0815" in neighbouring columns are
+  /// not read as 30815.
   lxw_format *number_ = nullptr, *text_ = nullptr, *lines_ = nullptr;
 
   struct Cell {
@@ -43,14 +44,14 @@ class KIVCkeWorkbook {
     bool isNumber = false;
   };
   HRESULT PutText(const Cell& cell, lxw_format* format);
-  /// Widens the column for the cell, and its row for a second line. To be called when the cell is
-  /// known to share its row, or to be a number.
+  /// Widens the column for the cell, and makes its row higher for a second line. Called only for
+  /// numbers, and for texts that are not alone in their row.
   void MakeRoomFor(const Cell& cell);
   void Remember(const Cell& cell);
   static constexpr std::size_t kCellSize = 200;
-  /// The most bytes that the temporary files of the writing library take. It begins with the styles
-  /// and other small parts.
+  /// The most bytes that the temporary files of the library libxlsxwriter may take. The first value
+  /// stands for styles and other small parts.
   std::size_t size_ = 16 << 10;
-  Cell last_;                            ///< May turn out to be the only one of its row.
-  std::map<int, int> widths_, heights_;  ///< In letters and lines.
+  Cell last_;                            ///< Written last; perhaps alone in its row.
+  std::map<int, int> widths_, heights_;  ///< Of columns, in letters; of rows, in lines.
 };

@@ -2,13 +2,14 @@
 
 #include "platform/knowledge/KIVIValue.h"
 
-/// Reads and writes attributes of instances. It is made through `KIVICreateInstance` of the late
-/// type that `KIVAttributeInfos::Access` names, once for the session, and so must keep no state.
-/// An attribute whose access nobody supplies reads as empty and cannot be written.
+/// Reads and writes an attribute of instances. `KIVAttributeInfos::Access` names a late type; one
+/// object of it is made, through KIVICreateInstance, and used for all instances in the session. So
+/// it must not keep data of an instance. When there is no such late type, the attribute reads as
+/// empty and cannot be written.
 KIV_INTERFACE(KIVIAttributeAccess, "")
 class KIVIAttributeAccess : public virtual KIVBaseUnknown {
  public:
-  /// Empty when there is none.
+  /// The value; empty when there is none.
   virtual KIVIValue_var GetAttributeValue(const KIVBaseUnknown_var& object,
                                           const KIVUnicodeString& name) = 0;
   virtual HRESULT SetAttributeValue(const KIVBaseUnknown_var& object, const KIVUnicodeString& name,

@@ -6,8 +6,8 @@
 class KIVAttributeInfos {
  public:
   KIVAttributeInfos() = default;
-  /// The type may be empty. The three flags tell a static attribute (0, 0, 1) from a user property
-  /// (1, 0, 1); only the first is kept. `access` is the late type of its `KIVIAttributeAccess`.
+  /// `type` may be empty. Of the three flags only `dynamic` is kept: 1 for a user property, 0 for a
+  /// static attribute. `access` is the late type of the attribute's `KIVIAttributeAccess`.
   KIVAttributeInfos(const KIVIType_var& type, const KIVUnicodeString& name,
                     const KIVUnicodeString& nlsName, int dynamic, int, int,
                     const KIVUnicodeString& access)
@@ -32,11 +32,12 @@ using KIVListValKIVAttributeInfos = KIVListVal<KIVAttributeInfos>;
 KIV_INTERFACE(KIVIAttributesDescription, "")
 class KIVIAttributesDescription : public virtual KIVBaseUnknown {
  public:
-  /// Appends them in order; with `inherited` 0 a type leaves out those of its super types.
-  /// E_POINTER for null.
+  /// Appends the attributes in order. With `inherited` 0, a type leaves out those of its super
+  /// types. E_POINTER for null.
   virtual HRESULT List(KIVListValKIVAttributeInfos* attributes,
                        unsigned char inherited = 1) const = 0;
-  /// A new copy of the first one of that name, deleted by the caller; E_FAIL and null when unknown.
+  /// Gives a copy of the first attribute with that name, which the caller deletes; E_FAIL and null
+  /// when there is none.
   virtual HRESULT FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const = 0;
   virtual HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const = 0;
 };

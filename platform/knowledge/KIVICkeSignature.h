@@ -3,7 +3,8 @@
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVIType.h"
 
-/// Computes a function. The arguments are parameters; outputs and `result` are valuated.
+/// Computes a function. The arguments are parameters; the evaluator writes the output arguments and
+/// `result`.
 using KIVCkeEvaluator = void (*)(const KIVListValKIVBaseUnknown_var& arguments, KIVICkeParm* result,
                                  KIVBaseUnknown* context);
 
@@ -21,11 +22,11 @@ KIV_INTERFACE(KIVICkeSignature, "")
 class KIVICkeSignature : public virtual KIVBaseUnknown {
  public:
   virtual KIVUnicodeString Name() = 0;
-  /// Of a function; empty for an event.
+  /// The type of a function's result; empty for an event.
   virtual KIVICkeType_var ReturnType() = 0;
   virtual void AddArgument(const KIVCkeArg& argument) = 0;
   virtual KIVListVal<KIVCkeArg> ListArguments() = 0;
-  /// Hints for a rule language. There is none here, so they have no effect.
+  /// Hints for a rule language. This library has none, so they have no effect.
   virtual void SetSetting1(int first, int second) = 0;
   virtual void SetSetting2(int value) = 0;
   /// Runs a function. E_FAIL for an event; E_INVALIDARG without a result parameter or with another

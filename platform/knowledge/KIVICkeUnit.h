@@ -6,9 +6,9 @@
 KIV_INTERFACE(KIVICkeUnit, "")
 class KIVICkeUnit : public virtual KIVBaseUnknown {
  public:
-  /// "mm", "deg", "kg".
+  /// The symbol, as "mm", "deg" or "kg".
   virtual KIVUnicodeString Symbol() = 0;
-  /// A value in internal units, expressed in this unit.
+  /// Converts a value from internal units to this unit.
   virtual double Convert(double internal) = 0;
 };
 
@@ -24,8 +24,8 @@ class KIVCkeNumbersDisplay {
  public:
   enum Mode { WithSymbol = 1, NumberOnly = 2 };
 
-  /// Writes a number that is expressed in the unit already, with at most 15 digits and a point as
-  /// decimal sign in every locale. The unit may be empty.
+  /// Writes a number, which is in this unit already, with at most 15 digits and a decimal point in
+  /// every locale. The unit may be empty.
   static KIVUnicodeString DoubleToString(double value, const KIVICkeUnit_var& unit,
                                          int mode = NumberOnly);
 };

@@ -9,25 +9,25 @@ KIV_DECLARE(KIVICkeSignature)
 KIV_INTERFACE(KIVIInstance, "")
 class KIVIInstance : public virtual KIVBaseUnknown {
  public:
-  /// May be empty.
+  /// The type; may be empty.
   virtual KIVIType_var Type() const = 0;
-  /// Appends the type, then its super types, then types that others add.
+  /// Appends the type, then its super types, then types that other libraries add.
   virtual HRESULT ListSupportedTypes(KIVListValKIVIType_var& types) = 0;
-  /// The instance holds a reference on the listener. E_POINTER for null.
+  /// Adds a listener, on which the instance holds a reference. E_POINTER for null.
   virtual HRESULT AddInstanceListener(KIVIInstanceListener* listener) = 0;
-  /// E_FAIL when it does not listen.
+  /// Removes a listener; E_FAIL when it was not added.
   virtual HRESULT RemoveInstanceListener(KIVIInstanceListener* listener) = 0;
-  /// Tells the listeners of the instance and of its supported types, each once.
+  /// Calls AttributeChanged of the listeners of the instance and of its supported types, each once.
   virtual HRESULT AdviseAttributeChanged(const KIVUnicodeString& name,
                                          const KIVIValue_var& value) = 0;
-  /// Writes an attribute and advises the change, also when the value stays the same.
+  /// Writes an attribute and calls AdviseAttributeChanged, also when the value stays the same.
   virtual HRESULT SetValue(const KIVUnicodeString& name, const KIVIValue_var& value) = 0;
-  /// Empty when there is none.
+  /// Reads an attribute; empty when there is none of that name, or it has no value.
   virtual KIVIValue_var GetValue(const KIVUnicodeString& name) = 0;
   /// The father feature, or empty.
   virtual KIVBaseUnknown_var GetOwner() = 0;
-  /// Raises an event: tells the same listeners, each once, and then answers the first failure that
-  /// one of them gave.
+  /// Calls SpecificEvent of the same listeners as AdviseAttributeChanged, each once. Returns the
+  /// first failure that one of them has returned.
   virtual HRESULT AdviseSpecificEvent(const KIVICkeSignature_var& event,
                                       const KIVListValKIVBaseUnknown_var& arguments) = 0;
 };
@@ -50,8 +50,8 @@ class KIVIInstanceListener : public virtual KIVBaseUnknown {
                                 const KIVListValKIVBaseUnknown_var& arguments) = 0;
   virtual HRESULT AttributeChanged(const KIVIInstance_var& instance, const KIVUnicodeString& name,
                                    const KIVIValue_var& value) = 0;
-  /// The name of the one event that it answers, where it has no use for others; asked when it
-  /// begins to listen and when it ends. Empty: it hears all.
+  /// The name of the only event that the listener reacts to, so that others need not look for it.
+  /// Empty: it hears all events. Asked when the listener is added and when it is removed.
   virtual KIVUnicodeString OnlyEvent() const { return ""; }
 };
 

@@ -7,21 +7,23 @@
 ///
 ///     AddCallback(this, events->GetPublisher(), events->GetValueChangedEvent(), &Me::OnValue);
 ///
-/// Subscribe on `GetPublisher()`, never on the parameter. For a bound parameter that is the
-/// feature, with event names of the attribute's own, so that a subscription needs no parameter
-/// object and lasts as long as the feature. The names stay valid until the process ends.
-/// To hear one attribute of all features, subscribe on its `KIVISpecAttrKey`, which is told first.
+/// Subscribe on `GetPublisher()`, never on the parameter. The publisher of a bound parameter is its
+/// feature, and the names of the events contain that of the attribute. So a subscription needs no
+/// parameter object, and lasts as long as the feature. The names stay valid until the process ends.
+/// To hear of one attribute in all features, subscribe on its `KIVISpecAttrKey`; these subscribers
+/// are called first.
 KIV_INTERFACE(KIVIParmEvents, "")
 class KIVIParmEvents : public virtual KIVBaseUnknown {
  public:
   virtual KIVBaseUnknown* GetPublisher() = 0;
-  /// Before a stored parameter is deleted.
+  /// Sent before a stored parameter is deleted.
   virtual const char* GetRemoveEvent() = 0;
-  /// After each successful `Valuate`. A direct write of the attribute, undo and redo raise none.
+  /// Sent after each successful `Valuate`, but not when the attribute is written directly, nor by
+  /// undo and redo.
   virtual const char* GetValueChangedEvent() = 0;
-  /// After `KIVISpecObject::SetName` gave the parameter, or a set around it, another name.
+  /// Sent after `KIVISpecObject::SetName` has renamed the parameter, or a set that contains it.
   virtual const char* GetRenameEvent() = 0;
-  /// 0: the parameter tells nobody until 1 is given. Hold the parameter in between.
+  /// Turns the events of this parameter off (0) and on again (1). Hold the parameter in between.
   virtual void SwitchEvents(int on) = 0;
 };
 
@@ -32,11 +34,11 @@ class KIVParmNotification : public KIVNotification {
   KIVParmNotification(const KIVICkeParm_var& parameter, bool changed, bool hadValue)
       : parameter_(parameter), changed_(changed), hadValue_(hadValue) {}
 
-  /// The parameter concerned.
+  /// The parameter that the event is about.
   KIVICkeParm_var GetInterfaceObject() const { return parameter_; }
-  /// 0 when the value written is the one that it had before.
+  /// 0 when the new value equals the old one.
   int EffectiveChange() const { return changed_; }
-  /// False when it was unset before.
+  /// False when the parameter had no value before.
   bool HadValue() const { return hadValue_; }
 
  private:

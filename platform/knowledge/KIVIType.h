@@ -15,7 +15,7 @@ class KIVIType : public virtual KIVBaseUnknown {
   virtual KIVUnicodeString Name() = 0;
   /// The name shown to the user.
   virtual KIVUnicodeString NLSName() = 0;
-  /// Borrowed; null at the top.
+  /// The super type, borrowed; null when there is none.
   virtual KIVIType* SuperType() = 0;
 };
 
@@ -24,8 +24,8 @@ struct KIVCkeContext {
   enum Kind { DimensionType };
 };
 
-/// A type as that of a parameter. It holds the values that its super type holds; a type made
-/// without one holds objects.
+/// The type of a parameter. A type holds the same kind of values as its super type; one without a
+/// super type holds objects.
 KIV_INTERFACE(KIVICkeType, "", KIVIType)
 class KIVICkeType : public virtual KIVIType {
  public:
@@ -46,7 +46,7 @@ class KIVIEnumereType : public virtual KIVBaseUnknown {
 KIV_INTERFACE(KIVIListenedType, "")
 class KIVIListenedType : public virtual KIVBaseUnknown {
  public:
-  /// The listener hears every instance of the type and of the types below it; the type holds a
-  /// reference on it. E_POINTER for null.
+  /// Adds a listener that hears every instance of this type and of the types below it. The type
+  /// holds a reference on it. E_POINTER for null.
   virtual HRESULT AddInstanceListener(KIVIInstanceListener* listener) = 0;
 };

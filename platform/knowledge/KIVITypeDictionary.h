@@ -11,23 +11,26 @@ KIV_DECLARE(KIVICkeSignature)
 KIV_INTERFACE(KIVITypeDictionary, "")
 class KIVITypeDictionary : public virtual KIVBaseUnknown {
  public:
-  /// A new list, in order of declaration.
+  /// The names of the packages, in a new list, in order of declaration.
   virtual KIVListValKIVUnicodeString* ListPackages() = 0;
-  /// Declares the package, and those that it needs; a known one stays as it is.
+  /// Declares a package, and those that it needs. One that is declared already stays as it is.
   virtual void DeclarePackage(const KIVUnicodeString& name,
                               const KIVListValKIVUnicodeString& needed) = 0;
-  /// Copies the attributes. Super type and attributes may be missing. Empty when the name is empty
-  /// or taken.
+  /// Makes a type; the attributes are copied. Super type and attributes may be missing. The result
+  /// is empty when the name is empty or taken.
   virtual KIVICkeType_var CreateType(const KIVUnicodeString& name, const KIVUnicodeString& nlsName,
                                      const KIVIType_var& superType,
                                      const KIVListValKIVAttributeInfos* attributes) = 0;
-  /// With a reference; an empty package name means any. E_FAIL and null when it is unknown.
+  /// Finds a type by name, and gives it with a reference. An empty package name means any package.
+  /// E_FAIL and null when there is none.
   virtual HRESULT FindType(const KIVUnicodeString& name, const KIVUnicodeString& package,
                            KIVIType*& type) = 0;
-  /// Of several with that name in the package, the one added last; empty when there is none.
+  /// The function or event of that name in the package; of several, the one added last. Empty when
+  /// there is none.
   virtual KIVICkeSignature_var FindSignature(const KIVUnicodeString& name,
                                              const KIVUnicodeString& package) = 0;
-  /// These two declare a missing package. E_INVALIDARG for an empty handle.
+  /// These two add a type or a signature to a package, which is declared when it is missing.
+  /// E_INVALIDARG for an empty handle.
   virtual HRESULT AddTypeToPackage(const KIVIType_var& type, const KIVUnicodeString& package) = 0;
   virtual HRESULT AddSignatureToPackage(const KIVICkeSignature_var& signature,
                                         const KIVUnicodeString& package) = 0;
@@ -37,6 +40,6 @@ class KIVITypeDictionary : public virtual KIVBaseUnknown {
 
 class KIVGlobalFunctions {
  public:
-  /// The session's; never empty.
+  /// The session's dictionary; never empty.
   static KIVITypeDictionary_var GetTypeDictionary();
 };

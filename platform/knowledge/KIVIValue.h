@@ -7,13 +7,14 @@
 KIV_INTERFACE(KIVIValue, "")
 class KIVIValue : public virtual KIVBaseUnknown {
  public:
-  /// The object held, such as a product; empty for other values.
+  /// The object that the value holds, such as a product; empty for other values.
   virtual KIVBaseUnknown_var AsObject() = 0;
-  /// As shown to the user: a text without quotes, a dimension in its display unit ("25mm"), a
-  /// Boolean as "true" or "false". Empty when unset.
+  /// The value as the user sees it: a text without quotes, a dimension in its display unit
+  /// ("25mm"), a Boolean as "true" or "false". Empty when there is no value.
   virtual KIVUnicodeString AsString() = 0;
-  /// A real loses its fraction, a Boolean is 0 or 1; 0 for what is no number.
+  /// The value as an integer: a real without its fraction, a Boolean as 0 or 1, others as 0.
   virtual int AsInteger() = 0;
-  /// In internal units: millimetres, radians, kilograms. 0 for what is no number.
+  /// The value as a number in internal units: millimetres, radians, kilograms. 0 when it is no
+  /// number.
   virtual double AsReal() = 0;
 };

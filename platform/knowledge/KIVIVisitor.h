@@ -8,9 +8,10 @@ KIV_DECLARE(KIVIParmPublisher)
 KIV_INTERFACE(KIVIVisitor, "")
 class KIVIVisitor : public virtual KIVBaseUnknown {
  public:
-  /// A failure ends the walk; some publishers also stop at S_FALSE.
+  /// Called with each child. A failure ends the walk; some publishers also stop at S_FALSE.
   virtual HRESULT Visit(const KIVBaseUnknown_var& object) = 0;
-  /// Asked before a recursive walk enters a publisher; a failure passes its children over.
+  /// Called before a recursive walk enters a publisher. After a failure, the children of that
+  /// publisher are left out.
   virtual HRESULT VisitPublisherForRecursion(const KIVIParmPublisher_var& publisher) = 0;
   virtual int SpecialDataNeeded() = 0;
 };

@@ -5,8 +5,8 @@
 
 namespace {
 
-/// How many listeners of the process hear each event; under an empty name those who hear all. It
-/// follows objects, so it needs no reset with the session, and has to outlast them.
+/// How many listeners of the process hear each event; those that hear all events are counted under
+/// the empty name. Kept in no session state, since listeners may outlast the session.
 std::unordered_map<KIVUnicodeString, int>& Heard() {
   static auto& heard = *new std::unordered_map<KIVUnicodeString, int>;
   return heard;

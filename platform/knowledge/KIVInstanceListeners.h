@@ -2,8 +2,8 @@
 
 #include "platform/knowledge/KIVIInstance.h"
 
-/// Those who listen to an instance, or to all of a type. They are counted for the whole process by
-/// what they hear, so that an event that nobody hears need not look for listeners.
+/// The listeners of one instance, or of one type. The class also counts, for the whole process, how
+/// many listeners hear each event, so that nobody searches for listeners when there are none.
 class KIVInstanceListeners {
  public:
   KIVInstanceListeners() = default;
@@ -11,14 +11,15 @@ class KIVInstanceListeners {
   KIVInstanceListeners& operator=(const KIVInstanceListeners&) = delete;
   ~KIVInstanceListeners() { Clear(); }
 
-  /// A second call for the same listener changes nothing. E_POINTER for null.
+  /// Adds a listener; does nothing when it was added before. E_POINTER for null.
   HRESULT Add(KIVIInstanceListener* listener);
-  /// E_FAIL when it does not listen.
+  /// Removes a listener; E_FAIL when it was not added.
   HRESULT Remove(KIVIInstanceListener* listener);
   void Clear();
   const KIVListValKIVIInstanceListener_var& List() const { return m_listeners; }
 
-  /// How many in the process hear this event; who listens to several objects counts for each.
+  /// How many listeners in the process hear this event. One that was added to several objects
+  /// counts once for each.
   static int CountHearing(const KIVUnicodeString& event);
 
  private:

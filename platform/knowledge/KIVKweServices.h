@@ -12,11 +12,12 @@ KIV_DECLARE(KIVISpecObject)
 KIV_INTERFACE(KIVIBreak, "")
 class KIVIBreak : public virtual KIVBaseUnknown {
  public:
-  /// Drops the link and keeps the value.
+  /// Drops the link to the original parameter and keeps the value.
   virtual HRESULT Break() = 0;
 };
 
-/// A feature that has session state to rebuild after a load: a relation.
+/// A feature with data in memory that must be built again after its document is loaded. Relations
+/// answer it.
 KIV_INTERFACE(KIVIParmRestore, "")
 class KIVIParmRestore : public virtual KIVBaseUnknown {
  public:
@@ -25,18 +26,19 @@ class KIVIParmRestore : public virtual KIVBaseUnknown {
 
 class KIVKweServices {
  public:
-  /// Restores the members of a loaded container that answer `KIVIParmRestore`; the start-up of
-  /// the container calls it. Null: there are none.
+  /// Calls Restore of those `members` that answer `KIVIParmRestore`. The start-up of a container
+  /// calls this with its members after a load; null when it has none.
   static HRESULT RestoreLiteralForInit(KIVListPtrKIVBaseUnknown* members);
-  /// A new list of the imported parameters (`KIVIBreak`) of a publisher and its sets; null when
-  /// there is none.
+  /// The imported parameters (`KIVIBreak`) of a publisher and of its sets, in a new list; null when
+  /// there are none.
   static KIVListValKIVBaseUnknown_var* ListContextualParameters(KIVIParmPublisher* publisher);
-  /// Where a document keeps its proxies of published parameters.
+  /// The container in which a document keeps its proxies: features that stand for published
+  /// parameters of other documents.
   static KIVIContainer_var GetKweProxyContainer(KIVDocument* document);
 };
 
 class KIVUpdateKnowledgeSolver {
  public:
-  /// Announces an updated feature. Relations here evaluate nothing, so nothing follows from it.
+  /// Tells that a feature was updated. It has no effect, since relations evaluate nothing.
   static void Send(KIVISpecObject* updated);
 };

@@ -3,7 +3,8 @@
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 
-/// Declares types, functions and events in the type dictionary; see `LoadLibrary`.
+/// A type library: declares types, functions and events in the type dictionary.
+/// `KIVParmDictionary::LoadLibrary` calls it.
 KIV_INTERFACE(KIVIAddTypeLibrary, "")
 class KIVIAddTypeLibrary : public virtual KIVBaseUnknown {
  public:
@@ -16,19 +17,20 @@ class KIVParmDictionary {
   /// Names of the basic types: "String", "Boolean", "Integer", "Real".
   static const KIVUnicodeString StringType, BooleanType, IntegerType, RealType;
 
-  /// The type of that name, of any package; empty when it is unknown.
+  /// The type of that name in any package; empty when there is none.
   static KIVICkeType_var GetType(const KIVUnicodeString& name);
-  /// Never empty.
+  /// The factory that makes parameters in memory; never empty.
   static KIVICkeParmFactory_var GetVolatileFactory();
-  /// Makes the object of the late type and calls its `KIVIAddTypeLibrary`; E_FAIL without one.
+  /// Makes an object of the late type and calls its `KIVIAddTypeLibrary`; E_FAIL when it has none.
   static HRESULT LoadLibrary(const char* lateType);
 
-  /// Empty without an evaluator. Checker and mode have no effect.
+  /// Makes a function; empty when `evaluator` is null. Checker and mode have no effect.
   static KIVICkeSignature_var CreateFunction(const KIVUnicodeString& name,
                                              const KIVUnicodeString& returnType,
                                              KIVCkeEvaluator evaluator, void* checker = nullptr,
                                              int mode = 1);
   static KIVICkeSignature_var CreateEvent(const KIVUnicodeString& name);
-  /// The type may be empty; `mode` is a `KIVCkeArg::Mode`.
+  /// Makes an argument of a function or event. The type may be empty; `mode` is a
+  /// `KIVCkeArg::Mode`.
   static KIVCkeArg CreateArg(const KIVUnicodeString& name, const KIVICkeType_var& type, int mode);
 };

@@ -19,7 +19,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// Writes down the events of parameters.
+/// Notes the events of parameters.
 struct Watcher final : KIVEventSubscriber {
   void Watch(const KIVIParmEvents_var& events) {
     const std::pair<const char*, const char*> all[] = {{events->GetValueChangedEvent(), "value "},

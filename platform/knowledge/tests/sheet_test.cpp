@@ -62,7 +62,7 @@ TEST_F(Sheet, WritesAWorkbookInWhichEveryTextSurvives) {
   EXPECT_EQ(ReadWorkbook(path), expected);
 }
 
-/// As every program with windows does that follows its user's language.
+/// Programs with windows mostly switch the C library to their user's language, as this test does.
 TEST_F(Sheet, HasPointsInItsNumbersAlsoInAProgramThatWritesCommas) {
   const KIVUnicodeString german = folder.File("de_DE.UTF-8");
   const std::string make = "localedef -i de_DE -f UTF-8 " + std::string(german.ConvertToChar());
@@ -102,7 +102,8 @@ HRESULT WriteLongSheet(const KIVUnicodeString& path) {
   return book.Close();
 }
 
-/// The finished file would have found room, and been reported as written.
+/// The disk has room for the finished file, but not for the temporary files that libxlsxwriter
+/// makes before.
 TEST_F(Sheet, IsRefusedWhereThereIsNoRoomForWhatItsWriterMakesInBetween) {
   EXPECT_TRUE(InNewProcess([&] {
     ASSERT_EQ(WriteLongSheet(path), S_OK);

@@ -6,7 +6,8 @@
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "platform/testing/ScratchDocument.h"
 
-/// Without the module a product publishes nothing; here it publishes its components.
+/// Publishes the components of a product: without the library above this one, products publish
+/// nothing.
 class TestProductPublisher final : public KIVCkeBasicAdapter {
   KIV_CLASS(TestProductPublisher)
 
@@ -34,7 +35,8 @@ struct ParameterStep : testing::Test {
     return child;
   }
 
-  /// The path from the object to the parameter, which must lead back to it; empty without one.
+  /// The path from an object to a parameter, after checking that it leads back to the parameter;
+  /// empty when there is none.
   static KIVUnicodeString PathTo(const KIVBaseUnknown* parameter, const KIVBaseUnknown* from,
                                  const IID& protocol = IID_KIVITechnoLinkableParameters) {
     const KIVITechnoLinkable_var step = KIVTechnoRootExt::GetStep(from, protocol);
