@@ -2,7 +2,7 @@
 
 #include "platform/feature/KIVISpecObject.h"
 
-/// Sets show their members; parameters and relations are leaves.
+/// Parameters, relations and their sets in the tree. Sets have their members as children.
 class KIVEKnowledgeNavigation final : public KIVINavigateObject {
   KIV_CLASS(KIVEKnowledgeNavigation)
 

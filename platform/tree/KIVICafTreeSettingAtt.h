@@ -6,10 +6,10 @@
 KIV_INTERFACE(KIVICafTreeSettingAtt, "")
 class KIVICafTreeSettingAtt : public virtual KIVBaseUnknown {
  public:
-  /// Whether nodes expand by themselves; 0 at first.
+  /// Whether nodes expand by themselves. 0 until the user changes it.
   virtual HRESULT GetAutomaticExpand(unsigned char& on) = 0;
   virtual HRESULT SetAutomaticExpand(unsigned char on) = 0;
 };
 
-/// The session's settings under that interface, with a reference for the caller.
+/// Gives the session's settings as the interface `iid`, with a reference for the caller.
 HRESULT GetKIVCafTreeSettingCtrl(const IID& iid, void** controller);

@@ -3,25 +3,27 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVUnicodeString.h"
 
-/// The look of a node; answered by the component behind a node extension. There are no images:
-/// names are kept and printed.
+/// Icon, masks and mark of a node. The node itself answers it, and KIVINavigModify::UpdateElem of
+/// the node class sets them. There are no images: only their names are kept and printed.
 KIV_INTERFACE(KIVIGraphNode, "")
 class KIVIGraphNode : public virtual KIVBaseUnknown {
  public:
-  /// Takes icon and masks away; the mark and the display code stay.
+  /// Removes icon and masks; the mark and the display code stay.
   virtual void Reset() = 0;
   virtual void SetIcon(const KIVUnicodeString& name) = 0;
-  /// A small image over the icon, at a place given by two codes. `value` 0 leaves it out.
+  /// Adds a small image over the icon, at a place given by two codes. With `value` 0 nothing is
+  /// added.
   virtual void AddMask(const KIVUnicodeString& name, int place1, int place2, int value) = 0;
-  /// Whether the node's object is the one being edited.
+  /// Marks the node whose object is being edited.
   virtual void SetUIActiveMark(int marked) = 0;
   virtual int GetUIActiveMark() = 0;
-  /// How the mark is shown.
+  /// Sets how the mark is shown.
   virtual void SetDisplayCode(int code) = 0;
 };
 
 class KIVGraphNode {
  public:
-  /// 1 and the name to use for a mask; 0 for a name that is empty or holds a blank or a path sign.
+  /// Checks the name of a mask: returns 1 and the name to use, or 0 for a name that is empty or
+  /// contains a blank, a slash, a backslash or a colon.
   static int isPixmapNameValid(const KIVUnicodeString& name, KIVUnicodeString& nameToUse);
 };

@@ -5,16 +5,17 @@
 class KIVNavigContainer;
 class KIVNavigInstance;
 
-/// A node's place in its tree, and what happens to it. See KIVNodeExtension.
+/// What the tree tells a node class about its node: the place in the tree, a double click, an
+/// expansion. Implementations derive from KIVNodeExtension.
 KIV_INTERFACE(KIVINavigElement, "")
 class KIVINavigElement : public virtual KIVBaseUnknown {
  public:
-  /// After the user's double click.
+  /// Called after the user has double-clicked the node.
   virtual void ProcessAfterAction() = 0;
-  /// After the user expanded the node and before its children are listed.
+  /// Called after the user has expanded the node, and before its children are listed.
   virtual void ProcessAfterExpand() = 0;
-  /// The box or the expanded node that holds this one. Borrowed, as is the next; null once the
-  /// node has left its tree.
+  /// The box or the expanded node that holds this node. Borrowed, as is the result of
+  /// GetAssociatedInstance; null once the node has left its tree.
   virtual KIVNavigContainer* GetFatherContainer() = 0;
   virtual KIVNavigInstance* GetAssociatedInstance() = 0;
 };

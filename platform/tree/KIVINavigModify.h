@@ -5,13 +5,13 @@
 
 class KIVNavigInstance;
 
-/// The look of a node, as its node class decides it. See KIVNodeExtension.
+/// Lets a node class decide how its node looks. Implementations derive from KIVNodeExtension.
 KIV_INTERFACE(KIVINavigModify, "")
 class KIVINavigModify : public virtual KIVBaseUnknown {
  public:
   /// Sets icon, masks and mark through KIVIGraphNode, each time the node is drawn.
   virtual void UpdateElem(KIVNavigInstance* instance) = 0;
-  /// `text` comes preset with the node's text.
+  /// Changes the text that is shown as help for the node. `text` is that of the node at first.
   virtual HRESULT ModifyShortHelp(KIVUnicodeString& text) = 0;
   virtual void Select(int selected) = 0;
   virtual int IsSelected() = 0;

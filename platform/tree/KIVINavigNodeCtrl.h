@@ -2,13 +2,14 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Whether a node can be expanded. See KIVNodeExtension.
+/// Lets a node class decide whether its node can be expanded. Implementations derive from
+/// KIVNodeExtension.
 KIV_INTERFACE(KIVINavigNodeCtrl, "")
 class KIVINavigNodeCtrl : public virtual KIVBaseUnknown {
  public:
   enum ExpansionMode {
     ByChildren = 0,  ///< when its object has children
-    Always = 1       ///< without asking for them before
+    Always = 1       ///< without listing its children before
   };
   virtual HRESULT GetExpansionMode(ExpansionMode& mode) = 0;
 };

@@ -4,11 +4,11 @@
 #include "platform/system/KIVList.h"
 #include "platform/system/KIVUnicodeString.h"
 
-/// An object that a tree can show. Both lists are new, and null for none.
+/// An object that can have a node in a tree. Both operations return a new list, or null for none.
 KIV_INTERFACE(KIVINavigateObject, "")
 class KIVINavigateObject : public virtual KIVBaseUnknown {
  public:
-  /// The first text is that of the node.
+  /// The texts of the object. The first one is shown on the node.
   virtual KIVListValKIVUnicodeString* GetIdentificators() = 0;
   virtual KIVListValKIVBaseUnknown_var* GetChildren() = 0;
 };

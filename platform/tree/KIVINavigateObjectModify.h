@@ -4,22 +4,25 @@
 
 class KIVPathElement;
 
-/// What the node of an object contributes to the path of a selection. The tree goes from the
-/// selected node up and puts each answer in front of what it has.
+/// Lets an object decide what its node adds to the path when a node is selected. The tree asks the
+/// object of the selected node, then those of the nodes above it, and puts each answer in front of
+/// the path.
 KIV_INTERFACE(KIVINavigateObjectModify, "")
 class KIVINavigateObjectModify : public virtual KIVBaseUnknown {
  public:
-  /// A new path, or null. `done` is 0 before. Set to 1, the answer stands, null included; left at
-  /// 0, the tree adds the object itself when it is a feature or a document.
+  /// Returns what to add, as a new path, or null. After null, the tree adds the object itself,
+  /// unless `done`, which is 0 before the call, was set to 1, or the object is in no document.
   virtual KIVPathElement* GetPath(int& done) = 0;
 };
 
-/// The same for a product shown as a background; asked of a product before its own rule applies.
+/// Does the same for a product that is shown as a background. A product is asked for this interface
+/// first.
 KIV_INTERFACE(KIVINavigateObjectModifyBGO, "", KIVINavigateObjectModify)
 class KIVINavigateObjectModifyBGO : public KIVINavigateObjectModify {};
 
 class KIVPoolPathElement {
  public:
-  /// The part of a selection's path that is built so far, borrowed; null outside a selection.
+  /// The path that has been built so far for the selected node, borrowed; null while no node is
+  /// being selected.
   static KIVPathElement* GetPathElementPtr();
 };

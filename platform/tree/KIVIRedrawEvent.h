@@ -3,19 +3,19 @@
 #include "platform/system/KIVBaseUnknown.h"
 
 /// Asks every tree to draw the nodes of an object again; answered by all features, containers and
-/// documents. A request only marks the nodes. They are drawn once, at the end of the transaction or
-/// when the tree is read.
+/// documents. A call only marks the nodes. They are drawn once, at the end of the transaction or
+/// when somebody reads the tree.
 KIV_INTERFACE(KIVIRedrawEvent, "")
 class KIVIRedrawEvent : public virtual KIVBaseUnknown {
  public:
-  /// Text, icon and masks, and the list of children where the node is expanded.
+  /// Draws text, icon and masks again, and lists the children again if the node is expanded.
   virtual void Redraw() = 0;
-  /// Only the list of children.
+  /// Lists the children again, and nothing else.
   virtual void RedrawChildren() = 0;
-  /// The node and all that is shown below it.
+  /// Draws the node again, and all that is shown below it.
   virtual void Refresh() = 0;
-  /// Only icon and masks.
+  /// Draws icon and masks again, and nothing else.
   virtual void RefreshState() = 0;
-  /// The same as Refresh.
+  /// Does what Refresh does.
   virtual void RefreshAll() = 0;
 };

@@ -21,7 +21,8 @@ KIVNavigNode_var FirstOf(const Nodes& nodes, const Fits& fits) {
   return found == nodes.end() ? nullptr : *found;
 }
 
-// A path may hold an earlier object of a group, or leave the group out.
+// Finds the node of an object among `nodes`. For a grouping object (KIVIsGroupingObject) the path
+// may hold an earlier object of the group, or leave the group out.
 KIVNavigNode_var NodeAmong(const Nodes& nodes, KIVBaseUnknown* object) {
   if (auto same = FirstOf(nodes, [&](auto& node) { return node->GetObject() == object; })) {
     return same;
@@ -170,6 +171,6 @@ KIVUnicodeString KIVNavigBox::Print() {
     return text;
   };
   const std::string text = read();
-  // Asking whether a node can be expanded may have loaded the document that it waits for.
+  // Finding out whether a node can be expanded may have loaded a document, and so marked nodes.
   return tree_->HasMarks() ? read() : text;
 }

@@ -1,23 +1,25 @@
 #pragma once
 
-/// The settings of a box or of an expanded node.
+/// The settings of a KIVNavigContainer: a box or an expanded node.
 class KIVNavigController {
  public:
-  /// How many levels expand by themselves below the container: 0 none, -1 all. A box starts with
-  /// 1, an expanded node with one less than its own container. It acts on nodes as they appear.
+  /// How many levels below the container expand by themselves: 0 none, -1 all. For a box it is 1 at
+  /// first; for an expanded node, one less than for the container that holds it. A change affects
+  /// only nodes that appear afterwards.
   int GetDepth() const { return depth_; }
   void SetDepth(int depth) { depth_ = depth; }
 
-  // These count on the controller of a box only.
+  // These have an effect only on the controller of a box.
 
-  /// 0: the tree ignores KIVCreate and KIVDelete notifications. 1 at first.
+  /// With 0, the tree ignores KIVCreate and KIVDelete notifications. 1 at first.
   void SetDataCreateSubscribe(int on) { followsStructure_ = on != 0; }
   int GetDataCreateSubscribe() const { return followsStructure_; }
-  /// An object gets no second node in the box.
+  /// From now on, an object gets no second node in the box.
   void SetNoDuplicate() { noDuplicate_ = true; }
   int GetNoDuplicate() const { return noDuplicate_; }
 
-  // Kept for a program that paints the tree. Children always stand in the order given.
+  // These have no effect here; a program that paints the tree can read them. Children always stand
+  // in the order in which their object lists them.
   void SetOrderedList(int mode) { orderedList_ = mode; }
   int GetOrderedList() const { return orderedList_; }
   void SetExtensionMode(int mode) { extensionMode_ = mode; }
@@ -34,7 +36,7 @@ class KIVNavigController {
   bool noDuplicate_ = false;
 };
 
-/// What holds nodes: a box, or an expanded node.
+/// Something that holds nodes: a box, or an expanded node.
 class KIVNavigContainer {
  public:
   KIVNavigController* GetController() { return &controller_; }

@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The tie between a node and its object.
+/// Connects a node with the object that it shows.
 class KIVNavigInstance {
  public:
   explicit KIVNavigInstance(KIVBaseUnknown* object)

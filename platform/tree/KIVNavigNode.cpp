@@ -16,7 +16,8 @@ KIV_TIE(KIVIGraphNode, KIVNavigNode)
 
 namespace {
 
-// "T_node" for the most derived type T of the object that has a node class; null when none has.
+// The late type of an object's node: "T_node", where T is the most derived type of the object that
+// has a node class. Null when none has.
 const KIVMetaClass* FindNodeType(const KIVBaseUnknown& object) {
   constexpr std::string_view suffix = "_node";
   const KIVMetaClass *nodeType = nullptr, *nearest = nullptr;

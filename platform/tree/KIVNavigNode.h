@@ -12,17 +12,18 @@
 KIV_DECLARE(KIVNavigNode)
 class KIVNavigTree;
 
-/// What of a node is to be drawn again.
+/// What is to be drawn again of a node.
 enum KIVNodeMarks : unsigned char {
   KIVNodeText = 1,
   KIVNodeLook = 2,
   KIVNodeChildren = 4,
-  KIVNodeBelow = 8,  ///< everything that is shown below it
-  KIVNodeNew = 16,   ///< it may expand by itself
+  KIVNodeBelow = 8,  ///< all nodes that are shown below it
+  KIVNodeNew = 16,   ///< it has just appeared, and may expand by itself
   KIVNodeItself = KIVNodeText | KIVNodeLook | KIVNodeChildren
 };
 
-/// One line of a tree: the component that node classes extend. Private to this library.
+/// A node: one line of a tree. The node class (see KIVNodeExtension) is an extension of this
+/// component. Private to this library.
 class KIVNavigNode final : public KIVIGraphNode {
   KIV_CLASS(KIVNavigNode)
 
@@ -37,9 +38,9 @@ class KIVNavigNode final : public KIVIGraphNode {
   void SetDisplayCode(int code) override { look_.displayCode = code; }
 
   KIVBaseUnknown* GetObject() const { return instance.GetReference(); }
-  /// Asks the node class; the look stays as it was when that fails.
+  /// Lets the node class set the look. When that throws, the look stays as it was.
   void DrawLook();
-  /// Text, look and marks, without a line end.
+  /// Appends text, look and marks to `line`, without a line end.
   void Describe(std::string& line) const;
 
   KIVNavigTree* tree;    // null once the node has left it
@@ -48,9 +49,9 @@ class KIVNavigNode final : public KIVIGraphNode {
   KIVUnicodeString text;
   std::unique_ptr<KIVNavigContainer> container;  // while it is expanded
   std::vector<KIVNavigNode_var> children;
-  unsigned pass = 0;         // the last one that drew something of it,
-  unsigned char drawn = 0;   // and what
-  unsigned char marked = 0;  // what waits to be drawn
+  unsigned pass = 0;         // the last drawing pass that drew some of it,
+  unsigned char drawn = 0;   // and what it drew
+  unsigned char marked = 0;  // what is to be drawn again
   bool selected = false;
 
  private:
@@ -69,14 +70,15 @@ class KIVNavigNode final : public KIVIGraphNode {
   Look look_;
 };
 
-/// Calls what others have written for a node. False when that raises an error, which is logged: a
-/// tree is drawn at the end of a command, and neither that nor the other nodes must suffer.
+/// Calls code that others have written for a node. When it throws, the error is logged and the
+/// result is false: a tree is drawn at the end of a command, and neither the command nor the other
+/// nodes must suffer.
 bool KIVAskForNode(const std::function<void()>& ask);
 
-/// The text of the object's node; empty when it gives none.
+/// The text for the node of an object; empty when the object gives none.
 KIVUnicodeString KIVNodeTextOf(KIVBaseUnknown* object);
-/// The children that the object gives the tree; null for none.
+/// The children that an object has in the tree; null for none.
 std::unique_ptr<KIVListValKIVBaseUnknown_var> KIVNodeChildrenOf(KIVBaseUnknown* object);
-/// Whether the object is no part of a document. Such an object only groups others, and is made anew
-/// each time its father is asked.
+/// Whether the object is in no document. Such an object only groups others, and its father makes a
+/// new one each time that it lists its children.
 bool KIVIsGroupingObject(const KIVBaseUnknown* object);

@@ -12,7 +12,8 @@ KIV_DEFINE_CLASS(KIVNavigTree, KIVCommand, KIVImplementation)
 
 namespace {
 
-// A tree belongs to its window, not to the session, and may outlive a reset.
+// All trees of the process. A tree lives as long as its window, which may be longer than the
+// session.
 std::vector<KIVNavigTree*>& Trees() {
   static auto* const trees = new std::vector<KIVNavigTree*>;
   return *trees;
@@ -34,7 +35,8 @@ bool ShowsAFatherAgain(const KIVNavigNode& node) {
   return false;
 }
 
-// The children that a node had, to be handed to the objects that it has now.
+// The nodes that were children of a node before its children are listed again. An object that is
+// still a child keeps its node.
 class FormerChildren {
  public:
   explicit FormerChildren(std::vector<KIVNavigNode_var> nodes) : nodes_(std::move(nodes)) {
@@ -169,7 +171,8 @@ void KIVNavigTree::Draw(KIVNavigNode& node) {
   if (marks & KIVNodeText) KIVAskForNode([&] { node.text = KIVNodeTextOf(node.GetObject()); });
   if (marks & KIVNodeLook) node.DrawLook();
   if (!node.tree) return;
-  // After the look: a node class may set the depth of its container.
+  // This comes after the look is drawn, because there the node class may set the depth of its
+  // container.
   if ((marks & KIVNodeNew) && ContainerOf(node).GetController()->GetDepth() != 0 &&
       !ShowsAFatherAgain(node)) {
     Expand(node);
@@ -227,8 +230,9 @@ KIVNavigNode_var KIVNavigTree::MakeNode(KIVNavigNode* father, KIVBaseUnknown* ob
   return node;
 }
 
-// The father of a group makes its object anew each time that it lists its children
-// (KIVIsGroupingObject). The node of the group then gets the new object, and is drawn again.
+// Gives a node another object. A father makes a new object for a group each time that it lists its
+// children (KIVIsGroupingObject). The node of the group then gets the new object, and is drawn
+// again.
 void KIVNavigTree::Rebind(KIVNavigNode& node, KIVBaseUnknown* object) {
   Unindex(node);
   node.instance = KIVNavigInstance(object);

@@ -7,10 +7,10 @@
 #include "platform/command/KIVCommand.h"
 #include "platform/tree/KIVNavigNode.h"
 
-/// The nodes of one KIVNavigBox, and the passes that draw the marked ones. Private to this library.
+/// The nodes of one KIVNavigBox. Draws the marked ones, in passes. Private to this library.
 ///
-/// Drawing calls out to objects and node classes, which may mark further nodes. Those join the
-/// pass under way, except for what it has drawn of a node already: so every pass ends.
+/// Drawing calls objects and node classes, which may mark further nodes. These are drawn in the
+/// same pass. But a pass draws the same thing of a node only once, and so it always ends.
 class KIVNavigTree final : public KIVCommand {
   KIV_CLASS(KIVNavigTree)
 
@@ -18,12 +18,12 @@ class KIVNavigTree final : public KIVCommand {
   KIVNavigTree();
   ~KIVNavigTree() override;
 
-  /// The trees of the process.
+  /// All trees of the process.
   static const std::vector<KIVNavigTree*>& All();
 
   void AddRoot(KIVBaseUnknown* object);
   void RemoveAllRoots();
-  /// Without those whose object is removed; an undo may bring it back.
+  /// The nodes of the roots, without those whose object is removed (an undo may bring it back).
   std::vector<KIVNavigNode_var> GetRootNodes() const;
   bool Shows(const KIVBaseUnknown* object) const { return nodesOf_.contains(object); }
   bool HasNodes() const { return !nodesOf_.empty(); }
@@ -33,7 +33,7 @@ class KIVNavigTree final : public KIVCommand {
 
   void Mark(const KIVBaseUnknown* object, unsigned marks);
   void Update();
-  /// The children appear with the next Update.
+  /// Expands a node. The children appear with the next Update.
   void Expand(KIVNavigNode& node);
   void Collapse(KIVNavigNode& node);
 
@@ -57,8 +57,8 @@ class KIVNavigTree final : public KIVCommand {
   std::size_t rootsShown_ = 0;
   std::vector<KIVNavigNode_var> rootNodes_;
   std::unordered_multimap<const KIVBaseUnknown*, KIVNavigNode*> nodesOf_;
-  /// Objects that got no second node (KIVNavigController::SetNoDuplicate), each with the latest
-  /// father below which they would have had one.
+  /// The objects that got no second node, because of KIVNavigController::SetNoDuplicate. Each with
+  /// the node below which the second one would have appeared; of several, the latest.
   std::unordered_map<const KIVBaseUnknown*, KIVNavigNode_var> refused_;
   std::deque<KIVNavigNode_var> marked_;
   unsigned pass_ = 0;

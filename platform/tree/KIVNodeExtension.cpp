@@ -9,7 +9,7 @@ KIV_TIE(KIVINavigNodeCtrl, KIVNodeExtension)
 
 namespace {
 
-// Null for an extension that was not made for a node of a tree.
+// The node that the extension serves; null when it was made for another object.
 KIVNavigNode* NodeOf(const KIVNodeExtension* extension) {
   auto* const node = dynamic_cast<KIVNavigNode*>(extension->GetImpl());
   return node && node->tree ? node : nullptr;

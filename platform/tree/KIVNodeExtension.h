@@ -5,16 +5,16 @@
 #include "platform/tree/KIVINavigNodeCtrl.h"
 #include "platform/tree/KIVNavigInstance.h"
 
-/// Base of node classes. The node of an object of late type T is a component of late type
-/// "T_node"; the data extension registered there, or for a super type of T, serves it for as long
-/// as the node lives. Without one, this class does.
+/// Base of node classes: data extensions that decide how nodes look and behave. The node of an
+/// object of late type T is a component of late type "T_node", so the class that extends this late
+/// type serves it. When there is none, the class for a super type of T does, or at last this class.
 class KIVNodeExtension : public KIVINavigModify, public KIVINavigElement, public KIVINavigNodeCtrl {
   KIV_CLASS(KIVNodeExtension)
 
  public:
   /// Sets the icon "I_" followed by the object's type.
   void UpdateElem(KIVNavigInstance* instance) override;
-  /// Leaves the text.
+  /// Leaves the text as it is.
   HRESULT ModifyShortHelp(KIVUnicodeString& text) override;
   void Select(int selected) override;
   int IsSelected() override;
@@ -24,6 +24,6 @@ class KIVNodeExtension : public KIVINavigModify, public KIVINavigElement, public
   KIVNavigContainer* GetFatherContainer() override;
   KIVNavigInstance* GetAssociatedInstance() override;
 
-  /// ByChildren.
+  /// Gives the mode ByChildren.
   HRESULT GetExpansionMode(ExpansionMode& mode) override;
 };

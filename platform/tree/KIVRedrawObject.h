@@ -2,12 +2,12 @@
 
 #include "platform/tree/KIVIRedrawEvent.h"
 
-/// The behaviour of redraw requests, without data; a base for extensions.
+/// Implements KIVIRedrawEvent, without data. A base for extensions.
 class KIVRedrawObject : public KIVIRedrawEvent {
   KIV_CLASS(KIVRedrawObject)
 
  public:
-  /// 0 while no tree has a node: ask before walking many objects only to redraw them.
+  /// 0 while no tree has a node. Ask this before walking many objects only to draw them again.
   static int AnyTree();
   /// Whether a tree shows the object as a node.
   static bool IsInTree(const KIVBaseUnknown* object);

@@ -22,8 +22,8 @@
 #include "platform/visualization/KIVExtIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 
-// The model: a "Shelf" shows what it holds; a "Cupboard" is a shelf that shows it in a drawer, a
-// grouping object made anew each time. A "Jar" has no node class.
+// The objects of these tests. A "Shelf" shows what it holds. A "Cupboard" is a shelf that shows its
+// contents in a drawer, a grouping object that it makes anew each time. A "Jar" has no node class.
 
 namespace {
 
@@ -75,7 +75,7 @@ class ShelfNavigation final : public KIVINavigateObject {
 KIV_DEFINE_CLASS(ShelfNavigation, KIVBaseUnknown, KIVCodeExtension, "Shelf", "Jar")
 KIV_TIE(KIVINavigateObject, ShelfNavigation)
 
-/// A cupboard stays out of a selection that holds a jar.
+/// When a jar in a cupboard is selected, the cupboard is left out of the path.
 class CupboardSelection final : public KIVINavigateObjectModify {
   KIV_CLASS(CupboardSelection)
 
