@@ -19,7 +19,8 @@ KIVMath3x3Matrix KIVMath3x3Matrix::Transposed() const {
 }
 
 int KIVMath3x3Matrix::Inverse(KIVMath3x3Matrix& inverse) const {
-  // Measured against the columns' own lengths, a small matrix is not taken for a flat one.
+  // The volume is compared with the product of the columns' lengths, so that a matrix with small
+  // numbers is not taken for a singular one.
   const double volume = c1_ * (c2_ ^ c3_);
   const double box = Length(c1_) * Length(c2_) * Length(c3_);
   if (!std::isnormal(volume) || std::abs(volume) <= kTolerance * box) return 0;
@@ -35,9 +36,9 @@ int KIVMath3x3Matrix::IsIsometry() const {
          IsNear(c1_ * c2_, 0) && IsNear(c2_ * c3_, 0) && IsNear(c3_ * c1_, 0);
 }
 
-// Polar decomposition by Newton's method: the mean of a matrix and its inverse transposed is
-// nearer to the isometry than either. Far away a step halves the scale, near by it doubles the
-// correct digits.
+// Polar decomposition by Newton's method: the mean of a matrix and its transposed inverse is nearer
+// to the isometry than the matrix. As long as the scale is far from 1, each step halves it; near 1,
+// each step doubles the number of correct digits.
 int KIVMath3x3Matrix::MakeIsometry(KIVMath3x3Matrix& nearest) const {
   constexpr int kMostSteps = 1100;  // halves the largest double down to 1
   KIVMath3x3Matrix m = *this;

@@ -25,13 +25,15 @@ class KIVMath3x3Matrix {
   }
   constexpr bool operator==(const KIVMath3x3Matrix&) const = default;
 
-  /// 0, and `inverse` unchanged, for a singular matrix or one that holds no numbers.
+  /// Gives the inverse and returns 1. Returns 0, and leaves `inverse` unchanged, for a singular
+  /// matrix or one with infinite or undefined entries.
   int Inverse(KIVMath3x3Matrix& inverse) const;
 
-  /// The columns are orthonormal within 1e-12, mirrored or not. Callers leave such a matrix
-  /// alone, so that a position read and written back keeps its bits.
+  /// 1 when the columns are orthonormal within 1e-12, mirrored or not. Callers don't correct such a
+  /// matrix, so a position that is read and written back keeps its exact bits.
   int IsIsometry() const;
-  /// The nearest isometry of the same handedness. 0 where `Inverse` fails.
+  /// Gives the isometry that is nearest to this matrix, mirrored if this one is, and returns 1.
+  /// Returns 0 where `Inverse` does.
   int MakeIsometry(KIVMath3x3Matrix& nearest) const;
 
  private:

@@ -27,20 +27,22 @@ class KIVMathTransformation {
   constexpr void SetMatrix(const KIVMath3x3Matrix& matrix) { matrix_ = matrix; }
   constexpr void GetVector(KIVMathVector& translation) const { translation = translation_; }
 
-  /// Where a point is taken.
+  /// Moves a point.
   constexpr KIVMathVector operator*(const KIVMathVector& point) const {
     return matrix_ * point + translation_;
   }
-  /// `a * b` applies `b` first: the father's position times the child's.
+  /// `a * b` moves by `b` first, then by `a`. So the father's position times the child's places the
+  /// child.
   constexpr KIVMathTransformation operator*(const KIVMathTransformation& b) const {
     return {matrix_ * b.matrix_, *this * b.translation_};
   }
-  /// Exact. To compare computed positions, ask `IsIdentity` of one's inverse times the other.
+  /// Compares exactly. To compare computed positions, multiply the inverse of one with the other,
+  /// and ask `IsIdentity`.
   constexpr bool operator==(const KIVMathTransformation&) const = default;
 
-  /// E_FAIL, and `out` unchanged, for a singular matrix.
+  /// Gives the inverse. E_FAIL, and `out` unchanged, for a singular matrix.
   HRESULT Inverse(KIVMathTransformation& out) const;
-  /// Within 1e-9 for the matrix and 1e-6 for the translation.
+  /// 1 for the identity, within 1e-9 for the matrix and 1e-6 for the translation.
   int IsIdentity() const;
 
  private:

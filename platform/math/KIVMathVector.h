@@ -32,7 +32,7 @@ class KIVMathVector {
     return {y_ * b.z_ - z_ * b.y_, z_ * b.x_ - x_ * b.z_, x_ * b.y_ - y_ * b.x_};
   }
 
-  /// Exact, coordinate by coordinate.
+  /// Compares exactly, coordinate by coordinate.
   constexpr bool operator==(const KIVMathVector&) const = default;
 
  private:
