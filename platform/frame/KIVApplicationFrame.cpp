@@ -8,7 +8,8 @@ KIV_DEFINE_CLASS(KIVApplicationFrame, KIVBaseUnknown, KIVImplementation)
 
 namespace {
 
-// A window of the frame itself: it is shown from the start and asks nothing.
+// One of the two windows that the frame makes. It is visible from the start, and nobody has to
+// answer it.
 class FrameWindow final : public KIVDialog {
  public:
   FrameWindow(KIVDialog* parent, const char* name) : KIVDialog(parent, name) {

@@ -5,19 +5,20 @@
 KIV_DECLARE(KIVApplicationFrame)
 KIV_DECLARE(KIVFrmLayout)
 
-/// The user interface as a model in memory. There is none until a program or a test makes a frame.
+/// The frame of the user interface, as a model in memory. There is none until a program or a test
+/// makes one.
 class KIVApplicationFrame : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVApplicationFrame)
 
  public:
-  /// Becomes the session's frame, with a main window, a document window and an empty layout. Its
-  /// end closes all windows. One frame at a time.
+  /// Makes the session's frame, with a main window, a document window and an empty layout. There
+  /// can be only one at a time. When it is destroyed, all windows are closed.
   explicit KIVApplicationFrame(const KIVUnicodeString& workshop = "");
   ~KIVApplicationFrame() override;
 
-  /// Null in batch.
+  /// The session's frame; null in batch, when nobody has made one.
   static KIVApplicationFrame* GetFrame();
-  /// The parent for dialogs; null in batch, which is a legal parent.
+  /// The parent for dialogs; null in batch. A dialog may have no parent.
   static KIVDialog* GetMainWindow();
   KIVDialog* GetDocumentWindow() { return documentWindow_; }
   KIVUnicodeString GetCurrentWorkshop() const { return workshop_; }

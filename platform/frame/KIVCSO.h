@@ -3,16 +3,17 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVList.h"
 
-/// The selection of an editor, mostly paths. It holds a reference on each element.
+/// The selection of an editor. Its elements are mostly paths (KIVPathElement), and it holds a
+/// reference on each.
 class KIVCSO {
  public:
   int GetSize() const { return elements_.Size(); }
-  /// From 1; borrowed, null outside the selection.
+  /// The element at a position from 1, borrowed; null outside the selection.
   KIVBaseUnknown* operator[](int position) const {
     if (position < 1 || position > GetSize()) return nullptr;
     return elements_[position];
   }
-  /// Null is ignored.
+  /// Appends an element; null is ignored.
   void AddElement(KIVBaseUnknown* element) {
     if (element) elements_.Append(element);
   }

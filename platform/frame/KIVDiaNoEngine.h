@@ -5,20 +5,21 @@
 class KIVDocument;
 class KIVFrmEditor;
 
-/// Undo and redo as the user interface sees them: of one editor's document, or of the session.
+/// The commands undo and redo of the user interface, for one editor or for the session.
 class KIVDiaNoEngine {
  public:
-  /// Null: of the session.
+  /// Undoes in the document of `editor` or, when it is null, in that of the current editor.
   explicit KIVDiaNoEngine(KIVFrmEditor* editor = nullptr) : editor_(editor) {}
-  /// That of the session; never null, also in batch.
+  /// The engine of the session; never null, also in batch.
   static KIVDiaNoEngine* GetNoEngine();
 
-  /// 0 none, 1 an undo, 2 a redo is under way.
+  /// 0: neither runs. 1: an undo is running. 2: a redo is running.
   int GetUndoRedoMode();
-  /// Drops the history of the editor's document, or of all documents. Allowed at any time. Answers
-  /// whether there was any.
+  /// Drops the history of the editor's document; the session's engine drops that of all documents.
+  /// May be called at any time. Returns whether there was a history.
   bool Empty();
-  /// The session's engine acts on the current editor. S_FALSE when there is nothing to do.
+  /// Takes the last step back. The session's engine does so in the document of the current editor.
+  /// S_FALSE when there is nothing to undo.
   HRESULT Undo();
   HRESULT Redo();
 

@@ -5,8 +5,8 @@
 
 KIV_DECLARE(KIVDialog)
 
-/// Base of dialogs and windows. Nothing is painted and nothing waits for a user: a dialog that is
-/// shown gets its answer from KIVDialogScript before the showing call returns.
+/// Base of dialogs and windows. Nothing is painted, and no call waits for a user: KIVDialogScript
+/// answers a dialog before the call that shows it returns.
 class KIVDialog : public KIVCommand {
   KIV_CLASS(KIVDialog)
 
@@ -18,30 +18,32 @@ class KIVDialog : public KIVCommand {
   ~KIVDialog() override;
 
   unsigned GetStyle() const { return style_; }
-  /// 1 and the message of that key in the catalog named after the dialog's class; else 0 and
-  /// `text` unchanged.
+  /// Finds the message of that key in the catalog named after the dialog's class, and returns 1.
+  /// Returns 0, and leaves `text` unchanged, when there is none.
   int GetResourceValueFromKey(const char* key, KIVUnicodeString& text);
   void SetTitle(const KIVUnicodeString& title) { title_ = title; }
-  /// The title set, else the resource "Title", else the name.
+  /// The title given to SetTitle; else the message with the key "Title"; else the name.
   KIVUnicodeString GetTitle();
 
   void SetVisibility(int visibility);
   int GetVisibility() const { return visibility_; }
 
-  // What the buttons send; watch them with WatchNotification. Borrowed.
+  // The notifications that the buttons send, borrowed. Listen to them with WatchNotification.
   KIVNotification* GetOkNotification() { return &ok_; }
   KIVNotification* GetCancelNotification() { return &cancel_; }
   /// Presses a button as a user would: sends its notification and hides the dialog.
   void Press(KIVNotification* button);
 
-  /// Hides the dialog and gives its maker's reference up, at the end of the transaction and never
-  /// inside the method of a button. Without an application, when the session ends.
+  /// Hides the dialog, and releases it later on behalf of its maker: at the end of the transaction,
+  /// but never while a method called by a button is running. Without an application, it is released
+  /// when the session ends.
   void RequestDelayedDestruction();
 
  protected:
-  /// Runs when the dialog appears: gets it answered and writes it to the log. Windows do neither.
+  /// Called when the dialog appears. Has it answered, and writes that to the log. Windows override
+  /// this to do neither.
   virtual void OnShow();
-  /// What the dialog says, for the log.
+  /// The text and the widgets of the dialog, for the log.
   virtual KIVUnicodeString Describe() { return {}; }
 
  private:

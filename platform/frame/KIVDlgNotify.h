@@ -9,7 +9,7 @@ class KIVDlgNotify : public KIVDialog {
   KIV_CLASS(KIVDlgNotify)
 
  public:
-  /// Bits of the style; a box with neither shows an error.
+  /// Bits of the style: what the box shows. Without either, it shows an error.
   enum : unsigned { Information = 0x4000000, Warning = 0x8000000 };
 
   KIVDlgNotify(KIVDialog* parent, const KIVString& name, unsigned style = 0x4100200)
@@ -17,7 +17,8 @@ class KIVDlgNotify : public KIVDialog {
 
   void SetText(const KIVUnicodeString& text) { text_ = text; }
   const KIVUnicodeString& GetText() const { return text_; }
-  /// Shows the box and returns 1 once it is closed; OK is pressed when no script does it.
+  /// Shows the box, and returns 1 once it is closed. When no script presses OK, it is pressed at
+  /// once.
   int DisplayBlocked(const KIVUnicodeString& text, const KIVUnicodeString& title);
 
  protected:

@@ -1,4 +1,4 @@
-// What the frame adds to the session, to documents and to products.
+// The interfaces of this library that the session, documents and products answer.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"

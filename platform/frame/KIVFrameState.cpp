@@ -23,5 +23,5 @@ void KIVFrameState::ReleaseLater(KIVBaseUnknown_var object) {
                          });
 }
 
-// Ending an object may add to the list.
+// The list is emptied first, since the end of an object may add others to it.
 void KIVFrameState::ReleaseNow() { std::exchange(toRelease_, {}); }

@@ -8,12 +8,12 @@ KIV_DECLARE(KIVApplicationFrame)
 KIV_DECLARE(KIVFrmEditor)
 KIV_DECLARE(KIVFrmLayout)
 
-/// What the session knows of its user interface. Private to this library.
+/// The state of the session's user interface. Private to this library.
 struct KIVFrameState {
   static KIVFrameState& Get();
   void BeforeSessionEnds();
 
-  /// Gives the reference up at the end of the transaction, once no dialog is being answered.
+  /// Releases the object at the end of a transaction, as soon as no dialog is being answered.
   void ReleaseLater(KIVBaseUnknown_var object);
 
   KIVApplicationFrame* frame = nullptr;

@@ -27,13 +27,14 @@ class KIVDlgWidget {
   KIVString name_;
 };
 
-/// Groups other widgets.
+/// A widget that groups other widgets.
 class KIVDlgFrame : public KIVDlgWidget {
  public:
   KIVDlgFrame(KIVFrmDialog* parent, const KIVString& name) : KIVDlgWidget(parent, name) {}
 };
 
-/// Shows the dialog's resource `<name>.Title`, or else `<name>`.
+/// A widget with a text: the dialog's message with the key `<name>.Title` or, when there is none,
+/// `<name>`.
 class KIVDlgLabel : public KIVDlgWidget {
  public:
   KIVDlgLabel(KIVDlgFrame* parent, const KIVString& name) : KIVDlgWidget(parent, name) {}
@@ -46,16 +47,16 @@ class KIVDlgMultiList : public KIVDlgWidget {
   KIVDlgMultiList(KIVDlgFrame* parent, const KIVString& name) : KIVDlgWidget(parent, name) {}
 
   void SetColumnTitles(const KIVListValKIVUnicodeString& titles) { titles_ = titles; }
-  /// Fills the next free row of that column.
+  /// Writes a text into the first free row of that column.
   void SetColumnItem(int column, const KIVUnicodeString& text);
-  /// Empty outside the table.
+  /// The text of a cell; empty outside the table.
   KIVUnicodeString GetColumnItem(int column, int row) const;
   int GetLineCount() const { return static_cast<int>(selected_.size()); }
 
   void SelectAll();
-  /// Rows that the table does not have are ignored.
+  /// Selects these rows and no others. Rows that the table does not have are ignored.
   void SetSelection(const KIVRawCollint& rows);
-  /// In increasing order.
+  /// Gives the selected rows, in increasing order.
   void GetSelection(KIVRawCollint& rows) const;
 
   KIVUnicodeString Describe() const override;
@@ -63,7 +64,7 @@ class KIVDlgMultiList : public KIVDlgWidget {
  private:
   KIVListValKIVUnicodeString titles_;
   std::vector<std::vector<KIVUnicodeString>> columns_;
-  std::vector<bool> selected_;  // one entry a row
+  std::vector<bool> selected_;  // one entry for each row
 };
 
 /// A dialog with widgets, an OK and a Cancel button.
@@ -77,7 +78,7 @@ class KIVFrmDialog : public KIVDialog {
   const KIVUnicodeString& GetOKTitle() const { return okTitle_; }
   void SetCancelTitle(const KIVUnicodeString& title) { cancelTitle_ = title; }
   const KIVUnicodeString& GetCancelTitle() const { return cancelTitle_; }
-  /// Null when the dialog has no table of that name.
+  /// The table of that name; null when the dialog has none.
   KIVDlgMultiList* FindList(const KIVString& name);
 
  protected:

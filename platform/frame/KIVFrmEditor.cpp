@@ -31,8 +31,8 @@ void PublishOnLayout(const char* event, KIVFrmEditor* editor) {
   if (KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) Publish(layout, event, editor);
 }
 
-// The tree marks the edited object on the node of the nearest product above it, so the nodes of all
-// elements of the path are drawn again.
+// Draws the nodes of all elements of the path again: the tree marks the edited object on the node
+// of the nearest product above it.
 void RedrawNodes(const KIVPathElement& path) {
   for (const KIVBaseUnknown_var& element : path) {
     if (const KIVIRedrawEvent_var node = element) node->RefreshState();

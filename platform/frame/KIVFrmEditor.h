@@ -30,50 +30,51 @@ class KIVCCPDropTarget : public virtual KIVBaseUnknown {
   explicit KIVCCPDropTarget(KIVFrmEditor*) {}
 };
 
-/// One document being edited. It is made by the document's KIVIEditor, also in batch. Beside its
-/// maker's reference the session holds one until Close.
+/// Edits one document. KIVIEditor::GetEditor of the document makes it, also in batch. The session
+/// holds a reference on it until Close.
 class KIVFrmEditor : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVFrmEditor)
 
  public:
-  // Events, sent with the editor as data and published on the current layout.
+  // Events. They are published on the current layout, and pass the editor as `sent`.
   static const char* const EDITOR_ACTIVATED;
   static const char* const EDITOR_DEACTIVATED;
   static const char* const UIACTIVEOBJECT_CHANGED;
-  /// Follows UIACTIVEOBJECT_CHANGED, and is published on the editor itself.
+  /// Sent after UIACTIVEOBJECT_CHANGED, and published on the editor itself.
   static const char* const UIACTIVEOBJECT_CHANGECOMPLETED;
-  /// The editor is closed: the pointer is good for comparing only.
+  /// Sent when the editor has been closed. Its pointer may only be compared, not used.
   static const char* const EDITOR_CLOSE_ENDED;
 
   ~KIVFrmEditor() override;
 
-  /// The editor of the current window; null in batch.
+  /// The editor of the current window; null when there is none, as in batch.
   static KIVFrmEditor* GetCurrentEditor();
 
-  /// Null once the document is closed or unloaded.
+  /// The document; null once it is closed or unloaded.
   KIVDocument* GetDocument() const;
-  /// The path of the object being edited: at first the model of the editor's first window, empty
-  /// without one. Copy it to use its cursor.
+  /// The path of the object that is being edited. At first that is the model of the editor's first
+  /// window; without a window the path is empty. Copy the path to walk it with its cursor.
   const KIVPathElement& GetUIActiveObject() const { return uiActive_; }
-  /// Sends both events, also for an equal path, and redraws the nodes of the old and the new
-  /// object.
+  /// Sets the object that is being edited. Sends both UIACTIVEOBJECT events, even if the path is
+  /// the same as before, and redraws the nodes of the old and the new object.
   void SetUIActiveObject(const KIVPathElement& path);
   KIVCSO* GetCSO() { return &selection_; }
   KIVDiaNoEngine* GetNoEngine() { return &history_; }
-  /// The document got a new name: the titles of the editor's windows follow.
+  /// Gives the editor's windows a new title, after the document has got a new name.
   void SetDocumentName(const KIVUnicodeString& name);
 
-  // The editor takes its own reference.
+  // An editor with a drop source lets objects be dragged from it; one with a drop target lets them
+  // be dropped on it. The editor takes a reference on both.
   void SetDropSource(KIVCCPDropSource* source) { dropSource_ = source; }
   KIVCCPDropSource* GetDropSource() const { return dropSource_; }
   void SetDropTarget(KIVCCPDropTarget* target) { dropTarget_ = target; }
   KIVCCPDropTarget* GetDropTarget() const { return dropTarget_; }
 
-  /// Makes it the current editor and brings its first window to the front. Nothing happens without
-  /// a frame.
+  /// Makes this the current editor and brings its first window to the front. Does nothing without a
+  /// frame.
   void Activate();
-  /// Closes its windows, then the editor; the document stays open. Closing the last window does
-  /// the same.
+  /// Closes the windows of the editor, then the editor. The document stays open. When the last
+  /// window is closed, the editor is closed, too.
   void Close();
 
  protected:
@@ -85,7 +86,7 @@ class KIVFrmEditor : public virtual KIVBaseUnknown {
   static void SetCurrent(KIVFrmEditor* editor);
 
   KIVDocument_var document_;
-  std::optional<KIVDocumentInUse> use_;  // until it closes
+  std::optional<KIVDocumentInUse> use_;  // keeps the document in use until the editor is closed
   KIVListPtrKIVFrmWindow windows_;
   KIVPathElement uiActive_;
   KIVCSO selection_;

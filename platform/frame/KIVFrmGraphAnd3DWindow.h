@@ -13,7 +13,7 @@ class KIVFrmNavigGraphicWindow : public KIVFrmWindow {
  public:
   KIVNavigBox* GetGraphViewer() override { return &box_; }
   KIVBaseUnknown* GetGraphicViewer() override { return viewer_; }
-  /// Also empties the tree and the viewer.
+  /// Closes the window, and empties its tree and its viewer.
   void DeleteWindow() override;
 
  protected:
@@ -25,13 +25,14 @@ class KIVFrmNavigGraphicWindow : public KIVFrmWindow {
   KIV3DViewer_var viewer_;
 };
 
-/// The window that shows one model as the root of its tree and in its viewer. On a product, make
-/// the one of CreateLWX (PrdViews.h): the viewer of this one misses components that come and go.
+/// A window that shows one model, as the root of its tree and in its 3D viewer. For a product use
+/// the window that CreateLWX makes (PrdViews.h): the viewer of this one does not follow when
+/// components are added or removed.
 class KIVFrmGraphAnd3DWindow : public KIVFrmNavigGraphicWindow {
   KIV_CLASS(KIVFrmGraphAnd3DWindow)
 
  public:
-  /// Opens the window: it becomes the current one of the layout, if there is one.
+  /// Opens the window. If there is a layout, it becomes the current window.
   KIVFrmGraphAnd3DWindow(const KIVString& name, const KIVBaseUnknown_var& model,
                          KIVFrmEditor* editor);
 
@@ -39,7 +40,7 @@ class KIVFrmGraphAnd3DWindow : public KIVFrmNavigGraphicWindow {
   KIVFrmWindow* DuplicateWindow() override;
   /// Gives the copy the title, the projection and the tree settings of this window.
   void InitDuplicatedWindow(KIVFrmWindow* copy);
-  /// Whether what is not being edited is dimmed.
+  /// Whether objects that are not being edited are dimmed.
   virtual int IsLowlightModeOn() { return 0; }
 
  private:

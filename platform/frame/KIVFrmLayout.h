@@ -6,18 +6,18 @@
 KIV_DECLARE(KIVFrmLayout)
 KIV_DECLARE(KIVFrmWindow)
 
-/// The open windows of the frame; it holds a reference on each. Publisher of the events of
-/// KIVFrmEditor.
+/// The open windows of the frame; it holds a reference on each. The events of KIVFrmEditor are
+/// published on it.
 class KIVFrmLayout : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVFrmLayout)
 
  public:
-  /// Null without a frame.
+  /// The layout of the frame; null when there is no frame.
   static KIVFrmLayout* GetCurrentLayout();
 
-  /// In the order of their opening.
+  /// The open windows, in the order in which they were opened.
   const KIVListPtrKIVFrmWindow& GetWindowList() const { return windows_; }
-  /// Null when there is none. A window that opens becomes the current one.
+  /// The window in front; null when there is none. A window that opens becomes the current one.
   KIVFrmWindow* GetCurrentWindow() const { return current_; }
   /// Brings an open window to the front, which makes its editor the current one.
   void SetCurrentWindow(KIVFrmWindow* window);

@@ -6,7 +6,7 @@ KIV_DECLARE(KIVFrmEditor)
 KIV_DECLARE(KIVFrmWindow)
 class KIVNavigBox;
 
-/// A window on the document of an editor. Its maker releases it; the layout, when there is one,
+/// A window on the document of an editor. Whoever makes it releases it. If there is a layout, that
 /// holds a reference of its own until DeleteWindow.
 class KIVFrmWindow : public KIVDialog {
   KIV_CLASS(KIVFrmWindow)
@@ -14,7 +14,7 @@ class KIVFrmWindow : public KIVDialog {
  public:
   ~KIVFrmWindow() override;
 
-  /// Alive as long as the window object, also after DeleteWindow.
+  /// The editor; valid as long as the window object exists, also after DeleteWindow.
   KIVFrmEditor* GetEditor() const { return editor_; }
   /// The title; at first the name under which the editor's document is displayed.
   KIVUnicodeString GetBaseName() { return GetTitle(); }
@@ -24,16 +24,17 @@ class KIVFrmWindow : public KIVDialog {
   virtual KIVNavigBox* GetGraphViewer() = 0;
   /// A KIV3DViewer, borrowed; null when the window has none.
   virtual KIVBaseUnknown* GetGraphicViewer() = 0;
-  /// A new window on the same model.
+  /// Makes another window on the same model.
   virtual KIVFrmWindow* DuplicateWindow() = 0;
-  /// Closes the window, and the editor with its last one. The layout's reference is given up when
-  /// the transaction ends, so an override can go on after calling this.
+  /// Closes the window and, if it is the last one of its editor, the editor. The layout releases
+  /// the window only when the transaction ends, so an override can still use it after this call.
   virtual void DeleteWindow();
 
  protected:
   /// `editor` may be null.
   KIVFrmWindow(const KIVString& name, KIVFrmEditor* editor);
-  /// Joins the editor and the layout; the last step of making a window.
+  /// Adds the window to the editor and to the layout. Call this as the last step of making a
+  /// window.
   void Open(KIVBaseUnknown* model);
   void OnShow() override {}
 

@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVICmdAvailabilityMng, "")
 class KIVICmdAvailabilityMng : public virtual KIVBaseUnknown {
  public:
-  /// 1 or 0.
+  /// 1 when the menus offer the command for `context`, else 0.
   virtual int IsAvailable(KIVBaseUnknown* context, const char* commandName) = 0;
 };

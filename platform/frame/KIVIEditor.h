@@ -4,11 +4,11 @@
 
 class KIVFrmEditor;
 
-/// Answered by every document.
+/// Gives a document its editor. Every document answers it.
 KIV_INTERFACE(KIVIEditor, "")
 class KIVIEditor : public virtual KIVBaseUnknown {
  public:
-  /// The document's editor, borrowed and made when there is none. To find an existing one, use
+  /// The document's editor, borrowed; made when there is none. To find an existing one, use
   /// KIVAfrGetEditorFromDocument.
   virtual KIVFrmEditor* GetEditor() = 0;
 };

@@ -5,8 +5,8 @@
 
 class KIVDocument;
 
-/// The file menu, answered by the session. Results and errors are those of KIVDocumentServices;
-/// `document` is borrowed, and null after a failure.
+/// The commands of the file menu; the session answers it. They return what KIVDocumentServices
+/// does, and leave the same errors. `document` is borrowed, and null after a failure.
 KIV_INTERFACE(KIVIFileMenuMethods, "")
 class KIVIFileMenuMethods : public virtual KIVBaseUnknown {
  public:

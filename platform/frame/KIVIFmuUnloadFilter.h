@@ -6,7 +6,7 @@
 class KIVDocument;
 class KIVError;
 
-/// Is told why an object's document cannot be unloaded.
+/// Receives the reason why the document of an object cannot be unloaded.
 class KIVFmuReporter {
  public:
   virtual ~KIVFmuReporter() = default;
@@ -14,10 +14,11 @@ class KIVFmuReporter {
                       KIVError* error) = 0;
 };
 
-/// Decides which document the unload command takes for a selected object.
+/// Decides which document the unload command unloads when this object is selected.
 KIV_INTERFACE(KIVIFmuUnloadFilter, "")
 class KIVIFmuUnloadFilter : public virtual KIVBaseUnknown {
  public:
-  /// E_FAIL and null for a refusal, whose reason goes to the reporter when there is one.
+  /// Gives that document. When the unload is refused: E_FAIL, null, and the reason for `reporter`,
+  /// which may be null.
   virtual HRESULT GetDocumentToUnload(KIVFmuReporter* reporter, KIVDocument*& document) = 0;
 };

@@ -15,7 +15,8 @@ struct Outcome {
   bool ended = false;
 };
 
-// Shows itself when it is made, and asks for its end when a button is pressed.
+// A dialog that shows itself when it is made, and calls RequestDelayedDestruction when a button is
+// pressed.
 class RepairDialog final : public KIVFrmDialog {
  public:
   explicit RepairDialog(Outcome& outcome)
@@ -34,7 +35,7 @@ class RepairDialog final : public KIVFrmDialog {
  private:
   void OnButton(KIVCommand*, KIVNotification* button, void*) {
     RequestDelayedDestruction();
-    // A command of its own, whose end must not free the dialog under this method.
+    // At the end of this transaction the dialog must not be released: its method is still running.
     EXPECT_EQ(KIVApplication::MainApplication()->Transaction([] {}), S_OK);
     if (button == GetOkNotification()) FindList("Rows")->GetSelection(outcome_.repaired);
   }

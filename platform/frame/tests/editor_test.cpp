@@ -38,7 +38,7 @@ struct BoxDocument {
   KIVISpecObject_var box;
 };
 
-// Writes down the editors' events as "EVENT document", and leaves an error each time.
+// Notes the editors' events as "EVENT document", and sets a last error each time.
 class EventLog : public KIVEventSubscriber {
  public:
   void Watch(KIVBaseUnknown* publisher, std::initializer_list<const char*> events) {
