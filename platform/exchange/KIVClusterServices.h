@@ -1,7 +1,8 @@
 #pragma once
 
-// Clusters: groups that another application plugs into a reference. No reference has any here, so
-// each service answers E_FAIL with an empty result, and sets no last error.
+// Clusters are groups that another application adds to a reference product. Without that
+// application there are none, so each function returns E_FAIL with an empty result, and sets no
+// last error.
 
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVList.h"

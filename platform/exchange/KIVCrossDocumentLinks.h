@@ -1,6 +1,7 @@
 #pragma once
 
-// What publications and part documents answer, for a library of cross-document links to call.
+// Interfaces that publications and part documents answer. A library that links documents can call
+// them; none comes with the platform.
 
 #include "platform/system/KIVUnicodeString.h"
 #include "platform/techno/KIVITechnoLinkable.h"
@@ -9,7 +10,7 @@ KIV_INTERFACE(KIVIXDLPublication, "")
 class KIVIXDLPublication : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT GetPublishedObject(KIVBaseUnknown** object) = 0;
-  /// A new text, deleted by the caller.
+  /// Gives the name as a new text, which the caller deletes.
   virtual HRESULT GetPublicationName(KIVUnicodeString** name) = 0;
 };
 
@@ -20,7 +21,8 @@ class KIVIXDLPublisher : public virtual KIVBaseUnknown {
   virtual HRESULT FindPublication(KIVBaseUnknown* object, KIVIXDLPublication** publication) = 0;
 };
 
-/// How a link through a publication finds its steps; on the late type "KIVXDLRefRefPublication".
+/// Gives the steps of a link that leads through a publication. The late type
+/// "KIVXDLRefRefPublication" answers it.
 KIV_INTERFACE(KIVIXDLStrategyLink, "")
 class KIVIXDLStrategyLink : public virtual KIVBaseUnknown {
  public:

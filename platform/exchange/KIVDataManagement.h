@@ -1,7 +1,7 @@
 #pragma once
 
-// What is asked of a data-management side. There is none by default: a failed query is the normal
-// answer, and each interface tells what it means.
+// Interfaces that a data-management system answers, if there is one. Each comment names the object
+// that is asked, and says what holds when it does not answer, which is the normal case.
 
 #include <vector>
 
@@ -15,21 +15,22 @@ KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVIProduct)
 class KIVTime;
 
-/// Asked of a document. Absent: nothing is logged.
+/// Logs new components. Asked of a document; without an answer nothing is logged.
 KIV_INTERFACE(KIVIPDMLog1, "")
 class KIVIPDMLog1 : public virtual KIVBaseUnknown {
  public:
   virtual void LogCreation(KIVBaseUnknown* implementation, int mode) = 0;
 };
 
-/// Asked of a pasted feature. Absent: it is not logged.
+/// Whether to log a pasted feature. Asked of that feature; without an answer it is not logged.
 KIV_INTERFACE(KIVIPDMLoggable, "")
 class KIVIPDMLoggable : public virtual KIVBaseUnknown {
  public:
   virtual int IsLoggable() = 0;
 };
 
-/// Asked of a document. Absent: the mode is 0, and documents are unloaded and mixed freely.
+/// How a document is stored. Asked of the document; without an answer the mode is 0, which allows
+/// to unload it and to mix it with any others.
 KIV_INTERFACE(KIVIPDMPersistency, "")
 class KIVIPDMPersistency : public virtual KIVBaseUnknown {
  public:
@@ -37,15 +38,16 @@ class KIVIPDMPersistency : public virtual KIVBaseUnknown {
   virtual HRESULT GetPersistencyMode(int& mode) = 0;
 };
 
-/// Asked of a document environment. Absent: its documents are not controlled.
+/// Who controls the documents of an environment. Asked of the document environment; without an
+/// answer nobody does.
 KIV_INTERFACE(KIVIPDMDocEnvironment, "")
 class KIVIPDMDocEnvironment : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT GetControlInterface(KIVUnicodeString& name) = 0;
 };
 
-/// Asked of the session. Absent: nothing is restricted. Each test writes `restricted`; a failure
-/// means that it did not run.
+/// Restricts what may be done with a product. Asked of the session; without an answer nothing is
+/// restricted. Each test writes `restricted`; when it fails, it has not been made.
 KIV_INTERFACE(KIVIPDMProdSpecChecker, "")
 class KIVIPDMProdSpecChecker : public virtual KIVBaseUnknown {
  public:
@@ -55,11 +57,12 @@ class KIVIPDMProdSpecChecker : public virtual KIVBaseUnknown {
   virtual HRESULT TestE(KIVIProduct_var& product, unsigned char& restricted) = 0;
 };
 
-/// Asked of the late type "PDMServices". Absent: the listing fails.
+/// Lists documents. Asked of the late type "PDMServices"; without an answer the listing fails.
 KIV_INTERFACE(KIVIPDMServices, "")
 class KIVIPDMServices : public virtual KIVBaseUnknown {
  public:
-  /// Identifiers of the documents that one points at; the selector "allpdm" means all managed ones.
+  /// Gives the identifiers of the documents at which `document` points. The selector "allpdm" means
+  /// all that the system manages.
   virtual HRESULT ListDocuments(KIVDocument* document, KIVListValKIVBaseUnknown_var& ids,
                                 const char* selector) = 0;
   virtual HRESULT AreSame(KIVIDocId* first, KIVIDocId* second) = 0;
@@ -67,7 +70,7 @@ class KIVIPDMServices : public virtual KIVBaseUnknown {
 
 /// Tells the identifiers that objects have in data management. Before a component gets another
 /// version of its reference, KIVPrdConciliator compares those of both. Asked of the late type
-/// "QVEDataServices". Absent: the two references count as related.
+/// "QVEDataServices"; without an answer the two references count as related.
 KIV_INTERFACE(KIVIQVEDataServices, "")
 class KIVIQVEDataServices : public virtual KIVBaseUnknown {
  public:
@@ -75,28 +78,31 @@ class KIVIQVEDataServices : public virtual KIVBaseUnknown {
                                  std::vector<_SEQUENCE_octet>& identifiers) = 0;
 };
 
-/// Asked of the late type "KIVDocYBTRelocator". Absent: not connected.
+/// Whether the session is connected to a data-management system. Asked of the late type
+/// "KIVDocYBTRelocator"; without an answer it is not.
 KIV_INTERFACE(KIVIDocYBTRelocator, "")
 class KIVIDocYBTRelocator : public virtual KIVBaseUnknown {
  public:
   virtual int IsConnected() = 0;
 };
 
-/// Asked of the late type "QVEYBTUniqueFileNameManager". Absent: a file goes by its own name.
+/// Gives documents unique names. Asked of the late type "QVEYBTUniqueFileNameManager"; without an
+/// answer a document has the name of its file.
 KIV_INTERFACE(KIVIYBTUniqueFileNameManager, "")
 class KIVIYBTUniqueFileNameManager : public virtual KIVBaseUnknown {
  public:
   virtual int IsActive() = 0;
-  /// Whether the document goes by a unique name.
+  /// Whether the document has a unique name.
   virtual int IsManaged(KIVIDocId* document) = 0;
   virtual HRESULT GetUniqueName(KIVIDocId* document, KIVUnicodeString& name) = 0;
 };
 
-/// Asked of a document environment. Absent: cache files are looked up without its help.
+/// Helps to find visualization files. Asked of a document environment; without an answer they are
+/// found without help.
 KIV_INTERFACE(KIVICacheManager, "")
 class KIVICacheManager : public virtual KIVBaseUnknown {
  public:
-  /// One entry of each list for each identifier.
+  /// Each list gets one entry for each identifier.
   virtual HRESULT GetDirectDocInfo(const KIVListValKIVBaseUnknown_var& ids,
                                    KIVListValKIVUnicodeString& first,
                                    KIVListValKIVUnicodeString& second,
@@ -105,7 +111,8 @@ class KIVICacheManager : public virtual KIVBaseUnknown {
 
 class KIVPLMCheckRules {
  public:
-  /// Whether a contextual link between the two objects is allowed. No rule forbids one: S_OK.
+  /// Whether a contextual link between the two objects is allowed. There is no rule against any:
+  /// always S_OK.
   static HRESULT CheckContextualLink(KIVBaseUnknown* pointing, KIVBaseUnknown* pointed,
                                      const KIVUnicodeString& kind);
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-// What products and their documents answer, for a data-management side to call.
+// Interfaces that products and their documents answer. A data-management system can call them.
 
 #include <vector>
 
@@ -12,11 +12,11 @@
 KIV_DECLARE(KIVIDocId)
 class KIVTime;
 
-/// The documents and objects that a document points at. Indexes count from 0.
+/// Lists the documents and objects at which a document points. Indexes count from 0.
 KIV_INTERFACE(KIVIPDMDocumentIntegration1, "")
 class KIVIPDMDocumentIntegration1 : public virtual KIVBaseUnknown {
  public:
-  /// Collects both lists anew.
+  /// Makes both lists anew; the other operations read them.
   virtual HRESULT Compute() = 0;
   virtual HRESULT GetDocumentCount(int& count) = 0;
   virtual HRESULT GetDocument(int index, KIVUnicodeString& name, KIVIDocId*& id) = 0;
@@ -25,7 +25,7 @@ class KIVIPDMDocumentIntegration1 : public virtual KIVBaseUnknown {
   virtual HRESULT GetObject(int index, KIVUnicodeString& name, KIVBaseUnknown*& object) = 0;
 };
 
-/// The identifier and time under which a product is recorded.
+/// Gives the identifier and the time with which a data-management system records a product.
 KIV_INTERFACE(KIVIPDMPublication, "")
 class KIVIPDMPublication : public virtual KIVBaseUnknown {
  public:
@@ -34,7 +34,7 @@ class KIVIPDMPublication : public virtual KIVBaseUnknown {
                                     std::vector<KIVTime>& times) = 0;
 };
 
-/// A publication that a connection needs and its publisher lacks.
+/// Names the publication that a connection needs, and that its publisher does not have.
 KIV_INTERFACE(KIVIPDMMissingPub, "")
 class KIVIPDMMissingPub : public virtual KIVBaseUnknown {
  public:
@@ -42,14 +42,14 @@ class KIVIPDMMissingPub : public virtual KIVBaseUnknown {
                                 KIVUnicodeString* second = nullptr) = 0;
 };
 
-/// Asked of a product before it is saved; a failure refuses the save.
+/// Checks a product before it is saved. A failure prevents the save.
 KIV_INTERFACE(KIVIPDMSavePSExit, "")
 class KIVIPDMSavePSExit : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT CheckFlexibility() = 0;
 };
 
-/// The objects along a product link, with their stamps.
+/// Gives the objects along a product link, with their update stamps.
 KIV_INTERFACE(KIVIPDMLogicalPath, "")
 class KIVIPDMLogicalPath : public virtual KIVBaseUnknown {
  public:

@@ -5,7 +5,7 @@
 
 KIV_DECLARE(KIVNamingReference)
 
-/// Names an object for other applications by the names on the way down to it.
+/// Names an object for other applications, by the names from the top of the assembly down to it.
 class KIVNamingReference : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVNamingReference)
 
@@ -17,11 +17,11 @@ class KIVNamingReference : public virtual KIVBaseUnknown {
   KIVUnicodeString path_;
 };
 
-/// The text of such a name: "A/B/C/".
+/// The text of a KIVNamingReference: "A/B/C/".
 class KIVNamingPrintable {
  public:
   explicit KIVNamingPrintable(const KIVUnicodeString& path) : path_(path) {}
-  /// New; released by the caller.
+  /// Makes the reference, which the caller releases.
   KIVNamingReference* BuildReference() const { return new KIVNamingReference(path_); }
 
  private:

@@ -6,11 +6,11 @@
 #include "platform/system/KIVList.h"
 #include "platform/system/KIVUnicodeString.h"
 
-/// The attributes that a data-management side keeps for a document.
+/// Lists the attributes that a data-management system keeps for a document.
 KIV_INTERFACE(KIVIOmbPLMDocumentProperties, "")
 class KIVIOmbPLMDocumentProperties : public virtual KIVBaseUnknown {
  public:
-  /// A new list of objects that answer `KIVIOmbDocumentReadAttribute`.
+  /// Gives a new list of objects that answer `KIVIOmbDocumentReadAttribute`.
   virtual HRESULT ListAttributes(KIVListValKIVBaseUnknown_var*& attributes) = 0;
 };
 
@@ -18,7 +18,8 @@ KIV_INTERFACE(KIVIOmbDocumentReadAttribute, "")
 class KIVIOmbDocumentReadAttribute : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT GetName(KIVUnicodeString& name) = 0;
-  /// `tk_double`, `tk_boolean`, `tk_string` or `tk_integer`; 0 without a value.
+  /// Gives the type of the value: `tk_double`, `tk_boolean`, `tk_string` or `tk_integer`; 0 when
+  /// there is no value.
   virtual HRESULT GetType(int& type) = 0;
   virtual HRESULT GetValue(double& value) = 0;
   virtual HRESULT GetValue(int& value) = 0;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Work breakdown: another application's views of an assembly. Without that application the mode
-// is WBS_OFF and no product answers these interfaces.
+// Work breakdowns: views of an assembly that another application adds. Without that application the
+// mode is WBS_OFF, and no product answers these interfaces.
 
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVList.h"
@@ -12,7 +12,7 @@ KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVIProduct)
 class KIVPathElement;
 
-/// What is shown below a root product.
+/// What the tree shows below a root product.
 enum KIVWBSNavigMode { WBS_OFF = 0, WBS_ACTIVE_VIEW = 1, WBS_PRODUCTS = 2, WBS_NO_PRODUCTS = 3 };
 
 /// Marks a node of a breakdown.
@@ -32,7 +32,7 @@ KIV_INTERFACE(KIVIPCOManager, "")
 class KIVIPCOManager : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT AddPCO(const KIVUnicodeString& name, KIVIPCORoot* root) = 0;
-  /// The tree shows the first one.
+  /// The breakdowns; the tree shows the first one.
   virtual KIVListValKIVBaseUnknown_var ListRoots() = 0;
 };
 
@@ -43,16 +43,16 @@ class KIVIProductPCO : public virtual KIVBaseUnknown {
   virtual void AfterClipboardUpdate() = 0;
 };
 
-/// The platform has the mode, but no views: every product belongs to the active one.
+/// The mode can be set, but this library has no views: every product belongs to the active one.
 class KIVWBSServices {
  public:
   static KIVWBSNavigMode GetWBSNavigMode();
-  /// For the session.
+  /// Sets the mode for this session.
   static void SetWBSNavigMode(KIVWBSNavigMode mode);
-  /// 0: the child belongs to the active view.
+  /// Returns 0: the child belongs to the active view.
   static int ProductFromActiveView(const KIVIProduct_var& child, KIVIPCOManager* manager);
-  /// The path without the nodes of breakdowns.
+  /// Copies the path without the nodes of breakdowns.
   static HRESULT FilterPathElementForWBS(const KIVPathElement& path, KIVPathElement& filtered);
-  /// No document has a container of breakdowns: E_FAIL and empty.
+  /// Always E_FAIL and empty: no document has a container for breakdowns.
   static HRESULT GetPCOContainer(KIVDocument* document, KIVIContainer_var& container);
 };
