@@ -9,10 +9,11 @@
 
 namespace {
 
-/// Subscribers that keep subscribing each other are left for the next end after so many calls.
+/// The most calls for one event. Subscribers that keep subscribing each other could go on for ever;
+/// after this many calls, the rest is left for the next event.
 constexpr int kLongestChain = 1000;
 
-KIVApplication* newestApplication = nullptr;  // follows the scope of an object, not the session
+KIVApplication* newestApplication = nullptr;  // set by the objects: no session state
 
 std::vector<void (*)(KIVApplication&)>& Hooks() {
   static std::vector<void (*)(KIVApplication&)> hooks;
@@ -24,9 +25,8 @@ struct Outcome {
   KIVError_var error;
 };
 
-/// The error for an exception that carries no KIVError. It takes along the message of a last error
-/// that is still pending: code that throws because a call has failed mostly did not ask for the
-/// reason.
+/// Makes the error for an exception that carries no KIVError. If a last error is pending, its
+/// message is added: code that throws because a call has failed mostly did not ask for the reason.
 KIVError_var ErrorFrom(const char* what) {
   const auto error = KIVNew<KIVInternalError>(what, nullptr);
   if (const KIVError_var reason = KIVError::KIVGetLastError(E_FAIL)) {
@@ -35,7 +35,7 @@ KIVError_var ErrorFrom(const char* what) {
   return error;
 }
 
-/// The boundary at which errors end: whatever the step throws is logged, and the session goes on.
+/// Calls `step`. Whatever it throws is logged and returned as an Outcome, and the session goes on.
 Outcome Attempt(const std::function<void()>& step) {
   Outcome outcome;
   try {
@@ -104,11 +104,11 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
   }
 
   const KIVScopedValue open(inTransaction_, true);
-  KIVError::KIVCleanLastError();  // or it might pass for the reason of a failure in here
+  KIVError::KIVCleanLastError();  // an older error is not the reason of a failure in this one
   const Outcome outcome = Attempt([&] {
     Announce(KIVTransactionBegin);
     work();
-    const KIVLastErrorScope refusal;  // for which the caller may ask afterwards
+    const KIVLastErrorScope refusal;  // keeps what `work` has left for the caller to ask for
     EndTransaction();
   });
   if (FAILED(outcome.code)) {
@@ -130,8 +130,8 @@ void KIVApplication::EndTransaction() {
   Announce(KIVTransactionEnd);
 }
 
-// Subscribers come and go during the calls, so the walk remembers a serial and not a place. One
-// that throws does not keep the event from the others.
+// Calls the subscribers of an event. They may come and go meanwhile, so the loop remembers a serial
+// number and not a position. When one throws, the others are still called.
 void KIVApplication::Announce(KIVTransactionEvent event) {
   std::exception_ptr firstError;
   unsigned long long served = 0;

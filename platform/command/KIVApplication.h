@@ -5,26 +5,26 @@
 
 #include "platform/command/KIVCommand.h"
 
-/// The moments of a transaction, in the order in which they can come.
+/// The events of a transaction, in the order in which they come.
 enum KIVTransactionEvent {
-  KIVTransactionBegin = 0,      ///< before the work
-  KIVTransactionTakenBack = 3,  ///< after an error; the end follows
-  KIVTransactionEnd = 1,        ///< still open: what subscribers change belongs to it
-  KIVTransactionClosed = 2,     ///< it is one step of the history now
+  KIVTransactionBegin = 0,      ///< before the command's work runs
+  KIVTransactionTakenBack = 3,  ///< after an error: the changes are taken back
+  KIVTransactionEnd = 1,        ///< what subscribers change now still belongs to it
+  KIVTransactionClosed = 2,     ///< it is one step of undo now
 };
 
-/// Runs the user's commands as transactions. A program or a test makes one, and it is the main
-/// application until its scope ends; one that is made inside a command leaves that to the present
-/// one. Everything works without one, but then nothing is recorded for undo and queued events wait
-/// for an explicit dispatch.
+/// Runs the user's commands as transactions. A program or a test makes one object of this class,
+/// and it is the main application until its scope ends. An application that is made while a command
+/// runs does not become the main one. Everything also works without an application, but then
+/// nothing is recorded for undo, and queued events wait for an explicit dispatch.
 class KIVApplication : public KIVCommand {
   KIV_CLASS(KIVApplication)
 
  public:
   using Subscriber = void (*)(KIVCommand* who, int event, void* data);
 
-  /// A static object of this type lets a library subscribe at every application that is made,
-  /// before anybody else can. The undo engine joins this way.
+  /// With a static object of this type, a library has `join` called for every application that is
+  /// made, so that it can subscribe before anybody else. The undo engine does so.
   struct Hook {
     explicit Hook(void (*join)(KIVApplication&));
   };
@@ -32,25 +32,32 @@ class KIVApplication : public KIVCommand {
   explicit KIVApplication(const char* name);
   ~KIVApplication() override;
 
-  /// Null when there is none.
+  /// The main application; null when there is none.
   static KIVApplication* MainApplication();
 
-  /// Subscribers of a `KIVTransactionEvent` are called in order, once each, also those that
-  /// subscribe while the event is under way. A second subscription of `who` replaces the first
-  /// in its place. `who` may be null for one that lasts as long as the application.
+  /// Has `call` called at each `KIVTransactionEvent` of that kind. Subscribers are called in the
+  /// order in which they subscribed, once for each event; those that subscribe during the event are
+  /// called, too. A second subscription of `who` to an event takes the place of the first. When
+  /// `who` is null, the subscription lasts as long as the application.
   void Subscribe(int event, KIVCommand* who, void* data, Subscriber call);
-  /// Also from inside the call; nothing when there is no such subscription.
+  /// Ends a subscription; does nothing when there is none. May be called by the subscriber itself.
   void RemoveSubscribe(int event, KIVCommand* who);
 
-  /// One command of the user: one step of undo, or none when it changes nothing, and one delivery
-  /// of queued events. An exception takes all its changes back and is logged; a platform error
-  /// becomes the last error and gives E_FAIL, anything else E_UNEXPECTED. Inside another
-  /// transaction, of whichever application, it only runs the work, and errors pass on to the outer
-  /// one. What a subscriber of `KIVTransactionClosed` throws is logged only: the changes stay.
+  /// Runs one command of the user. It becomes one step of undo, or none when it changes nothing,
+  /// and queued events are delivered once, at its end.
+  ///
+  /// An exception takes all its changes back and is logged. A KIVThrownError then becomes the last
+  /// error and gives E_FAIL; any other exception gives E_UNEXPECTED. An exception from a subscriber
+  /// of `KIVTransactionClosed` is only logged: the changes stay.
+  ///
+  /// Inside another transaction, also of another application, this only calls `work`, and
+  /// exceptions go on to the outer transaction.
   HRESULT Transaction(const std::function<void()>& work);
-  /// Announces the end alone: for changes made outside `Transaction`, and after undo and redo.
+  /// Sends KIVTransactionEnd without a transaction: for changes made outside `Transaction`, and
+  /// after undo and redo.
   void EndTransaction();
-  /// From the begin of a transaction until it is closed, of whichever application.
+  /// Whether a transaction of any application is running: from before its begin event until after
+  /// its closed event.
   static bool IsInTransaction() { return inTransaction_; }
 
  private:
@@ -71,10 +78,11 @@ class KIVApplication : public KIVCommand {
 
   KIVApplication* const outer_;
   const bool isMadeInCommand_;
-  std::vector<Subscription> subscriptions_;  ///< by rising serial
+  std::vector<Subscription> subscriptions_;  ///< in the order of their serial numbers
   unsigned long long lastSerial_ = 0;
   bool ending_ = false;
 };
 
-/// Not 0 while the program is still starting. An application of ours is ready once it is made.
+/// Not 0 while a program is still starting. Here it is always 0: an application is ready as soon as
+/// it is made.
 inline int KIVApplicationStartMode() { return 0; }

@@ -15,7 +15,7 @@ struct Watch {
   std::function<void()> call;
 };
 
-/// The buttons of the open dialogs: a handful.
+/// All watches. There are few: they are mostly for the buttons of open dialogs.
 struct Watches {
   std::map<int, Watch> byId;
   int lastId = 0;

@@ -7,8 +7,8 @@
 class KIVCallbackManager;
 class KIVNotification;
 
-/// A counted publisher of callbacks: the base of the application, of event dispatchers and of
-/// dialogs. It needs neither a father nor a name, nor an application.
+/// Base of the application, of event dispatchers and of dialogs: an object that publishes
+/// callbacks. Father and name may be missing, and it needs no application.
 class KIVCommand : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVCommand)
 
@@ -16,15 +16,17 @@ class KIVCommand : public virtual KIVBaseUnknown {
   explicit KIVCommand(KIVCommand* father = nullptr, const char* name = nullptr);
   KIVCommand(const KIVCommand&) = delete;
   KIVCommand& operator=(const KIVCommand&) = delete;
-  /// Ends its watches, those on it, and its subscriptions at the main application.
+  /// Ends the watches that this command has made, those that others have on it, and its
+  /// subscriptions at applications.
   ~KIVCommand() override;
 
   KIVCommand* GetFather() const { return father_; }
   const KIVString& GetName() const { return name_; }
   KIVCallbackManager* GetCallbackManager();
 
-  /// Calls a method of this command each time `sender` sends that very notification object, as
-  /// the buttons of a dialog do. Answers the identifier for `UnwatchNotification`.
+  /// Calls a method of this command each time `sender` sends this `notification` object. The
+  /// buttons of a dialog are listened to in this way. Returns the identifier for
+  /// `UnwatchNotification`.
   template <class T>
   int WatchNotification(KIVCommand* sender, KIVNotification* notification,
                         void (T::*method)(KIVCommand* sender, KIVNotification*, void* data),
@@ -33,7 +35,8 @@ class KIVCommand : public virtual KIVBaseUnknown {
     return AddWatch(sender, notification, [=] { (watcher->*method)(sender, notification, data); });
   }
   void UnwatchNotification(int id);
-  /// Tells those who watch this command for it. They may end watches, or this command, meanwhile.
+  /// Calls those who watch this command for this notification. They may end watches, or this
+  /// command, meanwhile.
   void SendNotification(KIVNotification* notification);
 
  private:
@@ -41,5 +44,5 @@ class KIVCommand : public virtual KIVBaseUnknown {
 
   KIVCommand* const father_;
   const KIVString name_;
-  bool hasWatches_ = false;  ///< as watcher or as sender
+  bool hasWatches_ = false;  ///< whether it watches or is watched
 };

@@ -2,7 +2,7 @@
 
 namespace {
 
-// These follow the scopes of objects, not the session.
+// These are set and reset by objects, so they are in no session state.
 KIVRecord* mainRecord = nullptr;
 int runningScripts = 0;
 

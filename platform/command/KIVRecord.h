@@ -4,22 +4,23 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The capture or the replay of a user's interactions, as far as the module can see it: whether one
-/// runs, and the levels of the software that it was made with. It is the main record for its scope.
+/// Stands for the recording or the replay of a user's interactions. The module only sees that one
+/// is running, and the levels of the software with which it was recorded. While the object lives,
+/// GetMain returns it.
 class KIVRecord {
  public:
-  /// 0 captures, 1 replays.
+  /// `replay` is 0 for a recording, 1 for a replay.
   explicit KIVRecord(int replay);
   KIVRecord(const KIVRecord&) = delete;
   KIVRecord& operator=(const KIVRecord&) = delete;
   ~KIVRecord();
 
-  /// Null when neither runs, which is the normal state.
+  /// The recording or replay that is running; null when there is none, which is the normal case.
   static KIVRecord* GetMain();
   int IsCapture() const { return !replay_; }
   int IsReplay() const { return replay_; }
 
-  /// E_FAIL, and `level` unchanged, for a key that the record does not hold.
+  /// Gives the level stored under a key. E_FAIL, and `level` unchanged, when there is none.
   HRESULT GetSoftwareRecordLevel(const char* key, int& level) const;
   HRESULT SetSoftwareRecordLevel(const char* key, int level);
 
@@ -29,8 +30,8 @@ class KIVRecord {
   std::map<KIVString, int> levels_;
 };
 
-/// Lives as long as a script runs. Nobody is there to answer then: no part-number conflict is
-/// reported, and taken names are replaced by free ones.
+/// Exists while a script runs, when no user is there to answer. Then no part-number conflict is
+/// reported, and names that are taken are replaced by free ones.
 class KIVScriptReplay {
  public:
   KIVScriptReplay();
