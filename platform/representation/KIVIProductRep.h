@@ -17,8 +17,8 @@ class KIVIProductRep : public virtual KIVBaseUnknown {
   virtual int GetVersion() = 0;
   /// Adds a stored link to the representation of that name, which is made when missing.
   virtual HRESULT AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) = 0;
-  /// The same for an object or a file, see KIVIPrsRep::AddShape. Without `force` an existing
-  /// representation is refused.
+  /// Adds an object or a file to the representation of that name, which is made when missing; see
+  /// KIVIPrsRep::AddShape. Without `force`, fails when the representation exists.
   virtual HRESULT AddShape(KIVILinkableObject_var& shape, const KIVUnicodeString& type,
                            const KIVUnicodeString& path, const KIVUnicodeString& name,
                            unsigned char force) = 0;
@@ -31,11 +31,11 @@ class KIVIProductRep : public virtual KIVBaseUnknown {
                      unsigned char fallback) = 0;
   virtual HRESULT GetDefaultRep(KIVIPrdRepresentation_var& representation) = 0;
   virtual KIVUnicodeString GetDefaultName() = 0;
-  /// E_FAIL for an unknown name.
+  /// Makes the representation of that name the default one; E_FAIL when there is none.
   virtual HRESULT SetDefaultRep(const KIVUnicodeString& name) = 0;
   /// The names, in stored order.
   virtual KIVListValKIVUnicodeString* ListShapeRep() = 0;
-  /// E_FAIL and null when there is no representation.
+  /// Lists the representations; E_FAIL and null when there are none.
   virtual HRESULT GetListOfRep(KIVListValKIVBaseUnknown_var*& representations) = 0;
   /// Makes a representation the one that is shown, for this session. With an empty name, none is.
   virtual HRESULT SetActiveRep(const KIVUnicodeString& name) = 0;

@@ -21,7 +21,7 @@ class KIVIPrsRep : public virtual KIVBaseUnknown {
   /// Storage name and document type of each shape. Loads nothing.
   virtual HRESULT ListPaths(KIVListValKIVUnicodeString*& paths,
                             KIVListValKIVUnicodeString*& types) = 0;
-  /// Loads nothing; empty when there is no such shape.
+  /// The stored link to a shape; empty when there is no such shape. Loads nothing.
   virtual _SEQUENCE_octet GetLink(int shape) = 0;
   virtual HRESULT AddLink(const _SEQUENCE_octet& link) = 0;
   /// Adds the object or, with an empty handle, the file at `path`, without loading it. An empty

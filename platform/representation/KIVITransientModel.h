@@ -31,19 +31,19 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
   virtual HRESULT InitActivation(KIVBaseUnknown* product) = 0;
 
   virtual HRESULT SetPosition(KIVBaseUnknown* product, const KIVMathTransformation& position) = 0;
-  /// E_FAIL when the scene has not moved the product.
+  /// Gives the position that the scene has set; E_FAIL when it has set none.
   virtual HRESULT GetPosition(KIVBaseUnknown* product, KIVMathTransformation& position) = 0;
 
   virtual HRESULT SetProductVisible(KIVBaseUnknown* product, int visible) = 0;
-  /// E_FAIL for a product that the scene leaves out of the 3D view and the tree.
+  /// S_OK, or E_FAIL when the scene leaves the product out of the 3D view and the tree.
   virtual HRESULT IsProductVisible(KIVBaseUnknown* product) = 0;
 
   /// Sets graphic properties, with the arguments of KIVIVisProperties::SetPropertiesAtt.
   virtual HRESULT SetPropertiesAtt(KIVBaseUnknown* product, const KIVVisPropertiesValues& values,
                                    KIVVisPropertyType type, int geometryType, unsigned sub,
                                    int flag) = 0;
-  /// E_FAIL unless the scene sets this property, or for KIVVisAll all properties of the geometry
-  /// type.
+  /// Reads what SetPropertiesAtt has set. E_FAIL unless the scene sets this property, or for
+  /// KIVVisAll all properties of the geometry type.
   virtual HRESULT GetPropertiesAtt(KIVBaseUnknown* product, KIVVisPropertiesValues& values,
                                    KIVVisPropertyType type, int geometryType, unsigned sub,
                                    int flag) = 0;

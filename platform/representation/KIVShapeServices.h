@@ -24,7 +24,7 @@ class KIVShapeServices {
   /// and sends their listeners a KIVResultCompletedNotification. S_FALSE when the element has these
   /// triangles already.
   static HRESULT SetTriangles(KIVISpecObject* element, std::span<const double> corners);
-  /// Empty when the shape has no element of that name.
+  /// The element of that name; empty when the shape has none.
   static KIVISpecObject_var FindElement(KIVISpecObject* shape, const KIVUnicodeString& name);
   /// The shapes of a document, in the order in which they were made; given a shape, that one alone.
   static KIVListValKIVBaseUnknown_var ListShapes(KIVBaseUnknown* shapeOrDocument);

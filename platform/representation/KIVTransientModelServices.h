@@ -18,7 +18,7 @@ class KIVTransientModelServices {
   /// A number that grows with every change that the scene makes to the product or, when `product`
   /// is null, to any product. 0 before the first change.
   static int GetSceneProductUpdateStamp(KIVBaseUnknown* product, KIVITransientModel* scene);
-  /// A new scene, which holds the root and all below it until its last release.
+  /// Opens a scene on `root` and all below it. The scene ends when its last reference is released.
   static HRESULT OpenScene(KIVBaseUnknown* root, KIVITransientModel_var& scene);
 
  private:

@@ -20,18 +20,18 @@ namespace {
 struct Channel;
 struct Publisher;
 
-// Each of a million features may have a subscriber.
+// These lists and maps live in slabs, since each of a million features may have a subscriber.
 template <class T>
 using List = std::list<T, KIVSlabAllocator<T>>;
 template <class Key, class T>
 using Map = std::unordered_map<Key, T, std::hash<Key>, std::equal_to<Key>,
                                KIVSlabAllocator<std::pair<const Key, T>>>;
 
-/// Lies in the channel of its event and is listed by its subscriber, so that either side can end it
-/// without a search.
+/// One subscription. It is in the channel of its event and in the list of its subscriber, and knows
+/// both places, so it can be ended from either side without a search.
 struct Subscription {
   int id;
-  KIVBaseUnknown* subscriber;  // Null once it has ended.
+  KIVBaseUnknown* subscriber;  // Null once the subscription has ended.
   KIVCallback callback;
   void* data;
   Publisher* publisher;
@@ -48,11 +48,11 @@ struct Channel {
 };
 
 struct Publisher {
-  KIVBaseUnknown* component = nullptr;  // Null once it has ended.
+  KIVBaseUnknown* component = nullptr;  // Null once the component has ended.
   List<Channel> channels;
   std::size_t living = 0;
   int dispatchDepth = 0;
-  List<Subscription*> ended;  // They stay in their channel while a dispatch walks it.
+  List<Subscription*> ended;  // Still in their channels, while a dispatch runs.
 
   Channel* Find(const char* event) {
     for (Channel& channel : channels) {
@@ -88,8 +88,9 @@ struct KIVCallbackManager::State : Publisher, KIVSlabAllocated {};
 
 namespace kiv_detail {
 
-/// Who publishes and who subscribes. Kept beside the objects, which spend two bits on it, and not
-/// in a session state, because subscriptions last as long as their objects do.
+/// All publishers and subscribers of the process. An object itself has only two bits that tell
+/// whether it is here. This is no session state, because subscriptions last as long as their
+/// objects.
 class Subscriptions {
  public:
   static Subscriptions& Get() {
@@ -143,7 +144,8 @@ class Subscriptions {
     End(subscription).Sweep();
   }
 
-  /// Walks the shorter of the two sides: either may have a hundred thousand subscriptions.
+  /// Ends the subscriptions of one subscriber to one publisher. Searches the shorter of their two
+  /// lists, since either may have a hundred thousand subscriptions.
   void RemoveAll(KIVBaseUnknown& subscriber, Publisher& publisher, const char* event, void* data) {
     if (!subscriber.m_hasSubscribed) return;
     const List<Subscription*>& own = m_bySubscriber.at(&subscriber);
@@ -180,7 +182,7 @@ class Subscriptions {
     return m_lastId;
   }
 
-  /// Returns the publisher, which has to be swept.
+  /// Ends a subscription. Returns its publisher, whose Sweep the caller must call.
   Publisher& End(Subscription& subscription) {
     const auto own = m_bySubscriber.find(subscription.subscriber);
     own->second.erase(subscription.inSubscriber);
@@ -196,7 +198,8 @@ class Subscriptions {
     return *subscription.publisher;
   }
 
-  // A manager stands under its own address, and under that of the component it serves.
+  // The callback managers. Each is found by the address of its component and by its own address,
+  // since AddCallback accepts either as publisher.
   Map<KIVBaseUnknown*, KIVCallbackManager*> m_managers;
   Map<KIVBaseUnknown*, List<Subscription*>> m_bySubscriber;
   Map<int, Subscription*> m_byId;

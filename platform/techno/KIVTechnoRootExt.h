@@ -47,11 +47,11 @@ using KIVWideText = std::unique_ptr<KIVWChar[]>;
 /// A zero-terminated `new[]` copy, for handing out.
 KIVWChar* KIVNewWideText(std::u16string_view text);
 
-/// A new text of what stands before the first ":"; `rest` points behind it, into `text`. Null,
-/// and `rest` = `text`, when there is no ":".
+/// Copies the text before the first ":" into a new text; `rest` points behind the ":", into `text`.
+/// When there is no ":", returns null, and `rest` is `text`.
 KIVWChar* SplitProt(const KIVWChar* text, const KIVWChar** rest);
-/// A new text of what stands before the first "!"; `rest` points behind it, into `text`. All of
-/// the text, and an empty rest, when there is no "!".
+/// Copies the text before the first "!" into a new text; `rest` points behind the "!", into `text`.
+/// When there is no "!", copies all of the text, and `rest` is empty.
 KIVWChar* SplitName(const KIVWChar* text, const KIVWChar** rest);
 
 /// A list of steps that releases its entries at the end of its scope.

@@ -8,7 +8,8 @@ class KIVPathElement;
 KIV_INTERFACE(KIVIBuildPath, "")
 class KIVIBuildPath : public virtual KIVBaseUnknown {
  public:
-  /// A new path: `context`, which may be null, then the object's fathers that are not in it, then
-  /// the object. The caller releases it.
+  /// Makes a new path, which the caller releases. It begins with the objects of `context`, which
+  /// may be null; then come those fathers of this object that are not in `context`, then this
+  /// object.
   virtual HRESULT ExtractPathElement(const KIVPathElement* context, KIVPathElement** path) = 0;
 };

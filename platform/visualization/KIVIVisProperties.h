@@ -23,7 +23,7 @@ class KIVIVisProperties : public virtual KIVBaseUnknown {
   /// Gives the geometry type to which a property type belongs.
   virtual HRESULT GetSubTypeFromPath(const KIVPathElement& path, KIVVisPropertyType type,
                                      int& geometryType, unsigned& sub) = 0;
-  /// E_FAIL when the object has no properties of that geometry type.
+  /// S_OK when the object can have properties of that geometry type, else E_FAIL.
   virtual HRESULT IsGeomTypeDefined(int geometryType) = 0;
   virtual HRESULT IsPropertyDefined(int geometryType, KIVVisPropertyType type) = 0;
   /// False when the object surely sets no property. Drawing asks this first, for each object.
