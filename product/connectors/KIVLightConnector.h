@@ -9,7 +9,7 @@ KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVLightConnector)
 
 /// A connector that keeps only its geometry and its product, in the attributes
-/// "_ConnectorToGeometry" and "_ConnectorToProduct" of the object on which it stands.
+/// "_ConnectorToGeometry" and "_ConnectorToProduct" of the feature that it extends.
 class KIVLightConnector : public KIVIConnector {
   KIV_CLASS(KIVLightConnector)
 

@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The path of a virtual link as text, for the data-management side. Product links do not answer
-/// it.
+/// The path of a virtual link (KIVIVirtualLink) as text, for the data-management side. Product
+/// links do not answer it.
 KIV_INTERFACE(KIVIPLMVirtualLink, "")
 class KIVIPLMVirtualLink : public virtual KIVBaseUnknown {
  public:

@@ -158,8 +158,8 @@ HRESULT KIVEPrdLink::StorePath(const PathWriter& write, PRDLinkType type,
   RecordLinkChange();
   m_type = type;
 
-  // The object was picked through an instance of the relay, the product at which the path starts.
-  // The path leads to the object in the relay itself.
+  // The path starts at the relay. When `product` is the relay or lies below it, the link can point
+  // at the object that it was given, without following the path.
   if (product == relay ||
       KIVPrdObjectServices::HeIsMyAncestor(product, KIVISpecObject_var(relay))) {
     pointAt(depth);

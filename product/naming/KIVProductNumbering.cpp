@@ -119,7 +119,8 @@ class Numberer {
   Numberer(const KIVIContainer_var& container, bool useIntegers)
       : m_container(container), m_useIntegers(useIntegers) {}
 
-  /// Gives the numbers. Refuses to do so while a numbered component is not loaded.
+  /// Numbers the components. When all of them would get new numbers, refuses while a component that
+  /// has a number is not loaded.
   HRESULT Run(const Structure& structure, bool keepExisting) {
     KIVListValKIVISpecObject_var numberings = ListNumberings();
     const bool modeStays = !m_counter || (IsInIntegerMode(m_counter) != 0) == m_useIntegers;

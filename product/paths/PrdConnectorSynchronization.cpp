@@ -16,8 +16,8 @@ class KIVEPrdVCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
   KIV_CLASS(KIVEPrdVCtorGeoSynchronize)
 
  public:
-  /// A virtual connector has no stamp of its own to write. So this does not visit its links, each
-  /// of which calls it when asked whether it is up to date.
+  /// Does not visit the links: a virtual connector has no stamp of its own to write, and each link
+  /// calls this function when somebody asks whether the link is up to date.
   HRESULT Synchronize(KIVPrsGeoSynchroState& state) override {
     KIVILinkableObject_var pointed;
     if (RetrievePointedObject(pointed.Out()) != E_FAIL) m_state = PrsGeoSame;

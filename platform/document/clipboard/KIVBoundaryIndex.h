@@ -4,9 +4,9 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Answers "is it in the boundary already?" in constant time. Every feature's adapter asks that,
-/// and has to read the whole boundary for it unless its caller holds an index: hold one around a
-/// loop over adapters. The boundary may only grow meanwhile.
+/// The boundary of a copy lists all objects that are copied. This index tells in constant time
+/// whether an object is in it, which each object asks that adds itself. Without an index, it reads
+/// the whole list. So hold one while you ask many objects; the list may only grow meanwhile.
 class KIVBoundaryIndex {
  public:
   explicit KIVBoundaryIndex(KIVListValKIVBaseUnknown_var& boundary);

@@ -9,8 +9,8 @@
 namespace kiv_feature {
 namespace {
 
-/// Whether the slot proves that its feature has the attribute. A value is proof enough, for the
-/// feature to which the attribute was added may not be loaded.
+/// Whether the slot proves that its feature has the attribute. A feature inherits attributes that
+/// were added to its reference. While that is not loaded, only a value of its own shows it.
 bool ShowsAttribute(const Slot& slot) {
   return (slot.state & (Slot::kAdded | Slot::kHasValue)) || slot.Size() > 0;
 }

@@ -111,8 +111,8 @@ struct Target {
 
 /// The entry at the index. Loads the target as far as the flavor allows.
 Target TargetAt(Feature& feature, const Key& key, int index, int flavor = DEFAULT_PRIORITY);
-/// The live object that the target is or, for a stand-in, stands for. With `asFeature`, only a
-/// feature.
+/// The live object that the target is or, for a stand-in (see Links.h), stands for. With
+/// `asFeature`, only a feature.
 KIVBaseUnknown_var ObjectOf(const Target& target, bool asFeature);
 /// Whether a pointer leads to nothing, or to something that was deleted.
 bool IsDead(const Feature* target);
