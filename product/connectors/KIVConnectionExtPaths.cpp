@@ -354,7 +354,8 @@ void KIVConnectionExt::LeaveTargets() {
     for (int position = 1; position <= family.PathCount(); ++position) {
       Unregister(FindTarget(family, position));
     }
-    // After an undo a connector finds the connection through the family's pointer.
+    // This needs no undo record: after an undo, the connector finds the connection again through
+    // the pointer that the family stores.
     for (int position = 1; position <= family.ConnectorCount(); ++position) {
       const auto links = KIVIPrdInverseLink_var::Existing(family.ConnectorAt(position));
       if (links) links->RemoveInverseLink(GetImpl());

@@ -74,8 +74,8 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
   HRESULT UnsetContext() override { return E_FAIL; }
   HRESULT InputCanSwap(KIVIProduct*) override { return S_OK; }
 
-  /// Call it when the repository has its new context. Registers the input with the target that its
-  /// path has from there.
+  /// Call this when the PrdContextRepository that owns the input has its new context; the argument
+  /// is not used. Registers the input with the target to which its path leads from there.
   HRESULT SwapContext(KIVIProduct*) override {
     BeginChange();
     (void)Resolve();  // a path may lead to something only later

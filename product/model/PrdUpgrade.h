@@ -37,6 +37,6 @@ HRESULT PrdUpgradeBagRepLinks(const KIVIProduct_var& instance);
 /// Calls PrdUpgradeBagRepLinks, and gives the instance the version of its reference.
 HRESULT PrdUpgradeInstanceFromRef(const KIVIProduct_var& instance);
 
-/// Calls PrdUpgradeInstanceFromRef, and copies the position from the geometry discipline to the
-/// bag.
+/// Calls PrdUpgradeInstanceFromRef, and copies the position to the main bag. Older documents keep
+/// it in the geometry discipline ("ASMGEOMETRY").
 HRESULT PrdUpgradeGeometryToBag(const KIVIProduct_var& instance);

@@ -105,7 +105,8 @@ class KIVTechLinkCtorProdExt final : public KIVPrdSourceStep {
 KIV_DEFINE_CLASS(KIVTechLinkCtorProdExt, KIVPrdSourceStep, KIVCodeExtension, "CONNECTOR")
 KIV_TIE(KIVITechnoLinkableCtorToProd, KIVTechLinkCtorProdExt)
 
-/// A product link and a connector family start at the product that KIVIPrdLink::GetRelay answers.
+/// The path of a product link or connector family starts at the product that KIVIPrdLink::GetRelay
+/// answers.
 class KIVTechLinkLinkProdExt final : public KIVPrdSourceStep {
   KIV_CLASS(KIVTechLinkLinkProdExt)
 

@@ -97,8 +97,8 @@ class KIVPrdSettings {
   static void SetDefaultOrder();
   static void SetListsInTreeCustomizedSetting();
 
-  /// Appends the order that the user has stored. E_FAIL when none with at least seven entries is
-  /// stored.
+  /// Appends the order of the tree that the user has stored: the names of the node providers, and
+  /// for each whether it is shown. E_FAIL when fewer than the seven default providers are stored.
   static HRESULT GetListsOfTreeCustomizedSetting(KIVListValKIVString& names, KIVRawCollint& states,
                                                  int& count);
 };

@@ -272,7 +272,8 @@ void KIVPrdServices::SetPartInstanceTS(KIVIProduct* instance, const KIVTime& sta
     const KIVISpecObject_var reference = feature->GetReference();
     if (reference && reference->IsUpToDate() && !feature->IsUpToDate()) feature->Update();
   } catch (const KIVThrownError&) {
-    // When a shape cannot be updated, the instance still gets its stamp, and stays out of date.
+    // A shape could not be updated, so the instance stays out of date. It still gets its time
+    // stamp.
   }
 
   if (SUCCEEDED(KIVSpecSetTimeStamp(feature, stamp.GetTimeInSeconds()))) {

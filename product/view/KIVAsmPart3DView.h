@@ -34,7 +34,8 @@ class KIVAsmPart3DView : public KIVExtIVisu {
   void SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesValues& values) override;
 
  protected:
-  /// A new bag for any product; null when it may not be shown.
+  /// Makes the node of the 3D view for any product (a KIV3DBagRep); null when that may not be
+  /// shown.
   KIVRep* BuildProductRep(KIVBaseUnknown* object, int = 0);
 
  private:

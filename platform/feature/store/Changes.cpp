@@ -533,7 +533,8 @@ class StampChange final : public Change {
     return m_mark == Mark(Holder().mark) && m_updateStamp == Holder().updateStamp;
   }
 
-  /// During a replay, only features that observe this one, or are made from it, look at its mark.
+  /// When the feature was made in the same step, its mark (see Mark) needs an entry only if others
+  /// look at the mark during an undo or redo: observers of the feature, or what is made from it.
   bool MattersDuringReplay() const override { return Holder().rare || Holder().instances; }
 
  private:

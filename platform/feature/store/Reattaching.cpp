@@ -152,9 +152,9 @@ void ReattachUnlessUnderWay(Feature& feature, const UnderWay* outer) {
   for (const Held& instance : InstancesToVisit(feature)) ReattachUnlessUnderWay(*instance, outer);
 }
 
-/// Call this when the element of a copy was removed. The copy gets the element that now has the
-/// identity of the removed one or, in a `kept` attribute, its name. An undo may have exchanged the
-/// two elements.
+/// Call this when the element of a copy was removed. An undo may have put another feature in its
+/// place: the copy then shows the one that has the identity of its former element now. In a `kept`
+/// attribute (Kept.h), one of the same name will do.
 void FollowElement(Feature& copy) {
   if (copy.isRemoved || !copy.father->IsAlive()) return;
   Feature* const source = copy.father->reference;
@@ -379,7 +379,8 @@ void SpreadOrigin(Feature& element) {
     NoteChanged(user);
     store->host->MarkChanged();
   };
-  // Links to the copies below the element contain its origin, too.
+  // Links that other documents store to copies below the element name its identity as well, so
+  // the holders of these links must be saved again.
   HeldList renamed = {&element};
   for (std::size_t i = 0; i < renamed.size(); ++i) {
     for (Pointer* pointer : PointersAt(*renamed[i])) {
