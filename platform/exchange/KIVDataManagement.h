@@ -22,7 +22,8 @@ class KIVIPDMLog1 : public virtual KIVBaseUnknown {
   virtual void LogCreation(KIVBaseUnknown* implementation, int mode) = 0;
 };
 
-/// Whether to log a pasted feature. Asked of that feature; without an answer it is not logged.
+/// Whether a pasted feature is entered in the log of data management (KIVIPDMLog1). Asked of that
+/// feature; without an answer it is not entered.
 KIV_INTERFACE(KIVIPDMLoggable, "")
 class KIVIPDMLoggable : public virtual KIVBaseUnknown {
  public:

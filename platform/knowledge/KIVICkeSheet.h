@@ -21,8 +21,8 @@ class KIVICkeSheet : public virtual KIVBaseUnknown {
   /// is enough to check the last result.
   virtual HRESULT SetCell(int row, int column, const KIVUnicodeString& text,
                           KIVCke::Boolean opening, KIVCke::Boolean closing) = 0;
-  /// Fills a cell with a number, with which the sheet can compute. It can be neither the first cell
-  /// nor the last.
+  /// Fills a cell with a number, with which the sheet can compute. Fill the first and the last cell
+  /// with SetCell, which begins and writes the file.
   virtual HRESULT SetNumber(int row, int column, double number) = 0;
   /// Prints this row again at the top of each further page. Of several calls, the last one counts.
   virtual HRESULT SetTitleRow(int row) = 0;

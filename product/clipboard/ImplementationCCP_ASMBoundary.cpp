@@ -164,7 +164,8 @@ PrdObjects GatherForNewReferences(const PrdObjects& selected) {
   return gathered;
 }
 
-/// Whether the feature is the bag that a tag list holds. In a process, it is not copied.
+/// Whether the feature is the bag of a "WRQLaoTagList", a feature of process documents
+/// ("KIVProcess"). A copy from such a document leaves the bag out.
 bool StaysInProcess(const KIVISpecObject_var& feature) {
   const KIVISpecObject_var father = feature ? feature->GetFather() : nullptr;
   return father && feature->GetImpl()->IsAKindOf("PRDBAGREP") &&

@@ -60,7 +60,8 @@ bool WaitsForConstraints(const KIVIPSCoordinateSystem_var& slave) {
   return SUCCEEDED(constraints->SetStatus(PrdCSToConstrain));
 }
 
-/// Undo record: when the constraints of a slave are undone, the next update makes them again.
+/// Undo record for the constraints that place a coordinate system, the slave, on another one. After
+/// the undo they are to be made, which the next update does.
 class SlaveConstrained final : public KIVPrdSmallRecord {
  public:
   explicit SlaveConstrained(KIVICSConstraintStatus_var slave) : m_slave(std::move(slave)) {}

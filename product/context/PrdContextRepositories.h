@@ -74,7 +74,8 @@ class PrdContextList {
   std::vector<PrdContextRepository> All() const;
   /// The highest index with that product and type, or 0.
   int Find(KIVIProduct* context, int linkType = kAnyLinkType) const;
-  /// Removes the context from the list of the reference, and deletes it with its plain inputs.
+  /// Removes the context from the list of the reference, and deletes it with the inputs that
+  /// it owns.
   HRESULT Delete(const PrdContextRepository& repository) const;
 
  private:

@@ -6,10 +6,9 @@
 KIV_INTERFACE(KIVIContextualLinkManager, "")
 class KIVIContextualLinkManager : public virtual KIVBaseUnknown {
  public:
-  /// An input on `object`. `path` begins with the instance of this product that is designed, its
-  /// context, and ends with the product that publishes the object. E_FAIL when none of its
-  /// publications leads to the object, when all contexts so far lie in other documents, and for an
-  /// instance: ask its reference.
+  /// Makes an input on `object`. Call it on a reference. The first product of `path` is an instance
+  /// of that reference, and becomes the context. The last one publishes the object. E_FAIL when it
+  /// doesn't publish it, when all contexts so far lie in other documents, and on an instance.
   virtual HRESULT CreateInput(KIVListPtrIUnknown* path, KIVBaseUnknown* object,
                               KIVBaseUnknown*& input) = 0;
 

@@ -48,8 +48,8 @@ namespace {
 struct StartUps {
   int depth = 0;
   bool isEnding = false;
-  /// Root products of loaded documents. They are locked after all documents that they need are
-  /// loaded.
+  /// Root products of loaded documents. When all documents that they need are loaded, those that
+  /// are out of date are locked (KIVPrdUpdateListener): they stay out of date until an update.
   std::vector<KIVIProduct_var> rootsToLock;
 };
 

@@ -177,7 +177,8 @@ void Finish(KIVPrdUnloadData& data) {
     if (PrdGetVirtualRep(picture)) {
       PrdTellOfKeptPicture(picture, /*hasCome=*/true);
     } else {
-      // A program has asked meanwhile what the component shows, so it shows the part instead.
+      // During the unload a program has asked what the component shows. That has replaced the
+      // picture by the shapes of the part, which are gone now.
       Hide(picture);
       PrdShowComponentsAnew({picture});
       PrdRedraw(picture);

@@ -79,8 +79,8 @@ KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
 KIV_INTERFACE(KIVIPrdFormerNames, "")
 class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
  public:
-  /// An object has got another name. All names are keys. Answers whether the object was made after
-  /// the last save.
+  /// Notes that an object had the name `before`, and has `name` now. Names are written as KeyOf
+  /// makes them, here and below. Answers whether the object was made after the last save.
   virtual bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
                     const KIVUnicodeString& name) = 0;
   /// A path uses `spelled` for an object. Answers how paths write the same object today.

@@ -113,8 +113,9 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   unsigned char GetListSynchro();
   void SetListSynchro(unsigned char on);
 
-  /// Called when the modifiers cannot be found. True when no load and no activation can bring them
-  /// back. The feature then stays out of date, also after an update.
+  /// Called when the modifiers, the products on the path to the target, cannot be found. True when
+  /// no load and no activation can bring them back. The feature then stays out of date, also after
+  /// an update.
   virtual bool HasLostTarget() { return false; }
 
   /// False for a publication without a target. It is up to date itself, but its users have lost

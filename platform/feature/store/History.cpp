@@ -501,7 +501,7 @@ void DropLatestEntry() { History::Get().open->entries.pop_back(); }
 
 bool HasSteps(Store& store) {
   const History& history = History::Get();
-  // Saves the walk over all joined documents: a program may ask each of many.
+  // Avoids the walk over all joined documents below: a program may ask this of many documents.
   if (history.done.empty() && history.undone.empty()) return false;
   StoreSet stores(StoreSet::Which::Read);
   stores.Add(store);
