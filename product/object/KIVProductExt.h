@@ -330,6 +330,7 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   /// ConnectAndVisualize for this product alone, without its other instances.
   void ConnectAndVisualizeOnElement(KIVNotification* notification, unsigned char redraw);
+  void RedrawNodes(KIVNotification* notification);
   void FollowChange(KIVNotification* notification, unsigned char redraw);
   /// Whether the notification tells of a representation that is not active, and so must not be
   /// drawn. That can be a new representation, or one that was chosen in a scene that has ended,

@@ -99,6 +99,7 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
   KIVIProduct_var reference;
   const bool mayBeShown = KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference);
   if (!mayBeShown) {
+    if (redraw) RedrawNodes(notification);  // a window on it still has its tree
     // A change that is made through an inactive instance shows in the others all the same.
     if (allInstances && notification) reference = GetReferenceProduct();
     if (!reference) return;
@@ -145,7 +146,7 @@ void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
   }
 
   if (redraw) {
-    KIVIRedrawEvent_var(this)->Redraw();
+    RedrawNodes(notification);
     const KIVIModelEvents_var events(this);
     if (isFirst) events->Dispatch(KIVPrdTotalNotification(this));
     if (notification && IsForTheViews(notification) && !IsOfHiddenRep(notification)) {
@@ -157,11 +158,17 @@ void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
   if (notification) DisconnectWhatWent(notification);
 }
 
+void KIVProductExt::RedrawNodes(KIVNotification* notification) {
+  // A command can remove a component and bring it back. The trees then still have its old nodes.
+  if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
+    if (const KIVIRedrawEvent_var node = added->GetCreatedObject()) node->Refresh();
+  }
+  KIVIRedrawEvent_var(this)->Redraw();
+}
+
 void KIVProductExt::FollowChange(KIVNotification* notification, unsigned char redraw) {
   if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PassDown(added->GetCreatedObject(), nullptr);
-    // A command can remove a component and bring it back. The trees then still have its old nodes.
-    if (const KIVIRedrawEvent_var node = added->GetCreatedObject()) node->Refresh();
   } else if (auto* const imported = KIVDownCast<KIVPrdMultiImportNotif>(notification)) {
     if (const auto* children = imported->GetNewChildren()) i_ConnectChildren(*children, nullptr);
   } else if (auto* const shown = KIVDownCast<KIVPrsVisuNotification>(notification)) {

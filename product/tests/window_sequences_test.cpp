@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/frame/KIVApplicationFrame.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "product/tests/Checks.h"
 #include "product/tests/GraphDecoder.h"
@@ -530,6 +531,25 @@ TEST(WindowSequences, AStepThatChoseWhatIsShownIsUndoneThereAndOutlivesThatHisto
   Must(KIVDocumentServices::Remove(shop.plant.Document()));
   shop.diary.Undo();
   EXPECT_EQ(shop.Version(), 0);
+}
+
+TEST(WindowSequences, TheTreeOfAWindowInsideAnInactiveAssemblyFollowsItsDesign) {
+  const KIVApplicationFrame frame;
+  Shop shop(kWindow);
+  const KIVIProduct_var pump = shop.plant.Find("Line.1/Pump.1");
+  Must(KIVIPrdGhost_var(shop.plant.Find("Line.1"))->Deactivate());
+  shop.secondWindow = std::make_unique<Window>(pump);
+  KIVIProduct_var nut = shop.pump.Find("Nut.1");
+  const std::function<void()> steps[] = {
+      [&] { shop.Unload(nut); },
+      [&] { shop.Do([&] { Must(KIVPrdLoadServices::Load(nut)); }); },
+      [&] { shop.Do([&] { TestAssembly::Add(shop.pump.Root(), "New"); }); },
+      [&] { shop.pump.Undo(); },
+  };
+  for (const auto& step : steps) {
+    step();
+    EXPECT_NO_THROW(RequireFreshTrees(shop)) << &step - steps;
+  }
 }
 
 }  // namespace
