@@ -181,9 +181,8 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
   if (!m_isDispatchOn) return;
   if (!notification) return EmptyQueue();
   // A load announces each place of each part. If nobody listens, these are not queued, since the
-  // next transaction would have to deliver them. While __InteractiveMode is 0, all are queued,
-  // since only a delivery sets it back.
-  if (__InteractiveMode && !KIVApplication::IsInTransaction() && !IsHeard(*notification)) {
+  // next transaction would have to deliver them.
+  if (!Takes(notification->IsA())) {
     m_current = nullptr;
     return;
   }
@@ -199,9 +198,11 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
   }
 }
 
-bool KIVPrdRootEventDispatcher::IsHeard(const KIVNotification& notification) {
+bool KIVPrdRootEventDispatcher::Takes(const char* notification) {
+  // While __InteractiveMode is 0, all are queued, since only a delivery sets it back.
+  if (!__InteractiveMode || KIVApplication::IsInTransaction()) return true;
   const KIVCallbackManager& audience = *GetDefaultCallbackManager(this);
-  return audience.HasSubscribers(notification.IsA()) ||
+  return audience.HasSubscribers(notification) ||
          audience.HasSubscribers("KIVPrdEndDispatchNotification") ||
          audience.HasSubscribers("KIVPrdGlobalNotification");
 }

@@ -39,6 +39,10 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   /// `mode` is a PrdRecordMode. Null empties the queue. Dropped while dispatch is off.
   void SetCurrentNotification(KIVNotification* notification, int mode);
 
+  /// Whether a notification of this class would be queued now. Outside a transaction, those that
+  /// nobody has subscribed to are not. Ask this before you make one for each of a million places.
+  bool Takes(const char* notification);
+
   /// The notification that was queued last; borrowed.
   KIVNotification* GetCurrentNotification();
 
@@ -79,7 +83,6 @@ class KIVPrdRootEventDispatcher : public KIVCommand {
   friend class KIVPrdDispatchOff;
   friend void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*);
 
-  bool IsHeard(const KIVNotification& notification);
   void AddCBOnEndTransaction();
   void RemoveCBOnEndTransaction();
   void DeliverQueue();

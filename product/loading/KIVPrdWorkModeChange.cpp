@@ -178,6 +178,7 @@ class WorkModeChange {
     SynchroAfterLoad(references);
     for (const KIVIProduct_var product : m_instances) {
       if (FAILED(product->IsReference())) (void)_WarnPublicationPointingObjects(product);
+      RedrawPublications(product);
     }
     PrdRelinkAfterLoad(m_collector->GetReferences());
     SwitchConnectorWatches(walk);
@@ -294,11 +295,11 @@ class WorkModeChange {
     }
     const bool hasGeometry = m_mode == kPrdEditMode || m_mode == kPrdBRepMode;
     if (!hasGeometry && KIVIsEnvSetOnce("KIVPrdNotifProdMode")) return;
+    if (!KIVPrdGetRootEventDispatcher()->Takes("KIVPrdSetWorkModeNotification")) return;
 
     const KIVPrdLogLock noUndo;
     PrdForEachInstanceInUse(reference, [&](const KIVIProduct_var& product) {
       PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, product, before, after);
-      RedrawPublications(product);
     });
   }
 

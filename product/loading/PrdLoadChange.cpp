@@ -217,12 +217,15 @@ bool PrdHasKeptPicture(const KIVIProduct_var& component) {
 }
 
 void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome) {
+  if (hasCome) PrdRedraw(component);
+  const char* const news =
+      hasCome ? "KIVPrdProductAddedNotification" : "KIVPrdProductRemovedNotification";
+  if (!KIVPrdGetRootEventDispatcher()->Takes(news)) return;
   const KIVIProduct_var father = component->GetFatherProduct();
   if (!father) return;
   const KIVPrdLogLock noUndo;
   if (hasCome) {
     PrdRaise<KIVPrdProductAddedNotification>(PrdForThisProduct, father, component);
-    PrdRedraw(component);
   } else {
     PrdRaise<KIVPrdProductRemovedNotification>(PrdForThisProduct, father, component)
         ->SetReinitVisuNotif();

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <filesystem>
 #include <thread>
+#include <utility>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -19,11 +20,14 @@
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
+#include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/tests/Loading.h"
 #include "product/model/PrdRoots.h"
 #include "product/view/KIVAsmGraphAnd3DWindow.h"
@@ -312,6 +316,37 @@ TEST_F(Cache, AComponentThatWasHiddenWhenItsPartCameStaysOnViewWhenThatLeaves) {
       EXPECT_EQ(view.Shapes(), "0 design, 7 cache") << mode;
       CloseAllDocuments();
     }
+  }
+}
+
+// Outside a transaction, a load makes notifications only when somebody listens.
+TEST_F(Cache, WhoListensHearsOfALoadTheSameInATransactionAndOutside) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  TestApplication application;
+  const auto comeAndGo = [&] {
+    Must(Switch(line.Root(), "ProdMode"));
+    Must(KIVDocumentServices::Unload({bolt.Document()}));
+    KIVIProduct_var first = line.Find("Pump.1/Bolt.1");
+    Must(KIVPrdLoadServices::Load(first));
+    Must(Switch(line.Root(), "VisuMode"));
+  };
+  for (const char* event : {"KIVPrdSetWorkModeNotification", "KIVPrdProductAddedNotification",
+                            "KIVPrdProductRemovedNotification", "KIVPrdEndDispatchNotification",
+                            "KIVPrdGlobalNotification"}) {
+    int heard = 0;
+    KIVEventSubscriber subscriber;
+    AddCallback(&subscriber, KIVPrdGetRootEventDispatcher(), event,
+                [&](const char*, void*, KIVNotification* notification, void*, int) {
+                  auto* const all = dynamic_cast<KIVPrdGlobalNotification*>(notification);
+                  heard += all ? all->GetListOfNotification()->Size() : 1;
+                });
+    application.Do(comeAndGo);
+    const int inTransaction = std::exchange(heard, 0);
+    EXPECT_GT(inTransaction, 0) << event;
+    comeAndGo();
+    application.Do([] {});
+    EXPECT_EQ(heard, inTransaction) << event;
   }
 }
 
