@@ -107,11 +107,7 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListStored(const KIVBaseUnknown* fat
 }
 
 void KIVSpecCopies::Note(KIVISpecObject* copy) {
-  for (Feature* level = AsFeature(copy); level; level = level->father) {
-    for (Feature* each = level; each && each->isCopy && !each->isNoted; each = each->reference) {
-      each->isNoted = true;
-    }
-  }
+  if (Feature* const feature = AsFeature(copy)) NoteTelling(*feature);
 }
 
 KIVListValKIVISpecObject_var KIVSpecCopies::ListTelling(const KIVBaseUnknown* fatherObject,

@@ -260,6 +260,14 @@ void Retarget(Pointer& pointer, Feature* target) {
   CountUse(*pointer.holder, old, -1);
 }
 
+void NoteTelling(Feature& feature) {
+  for (Feature* level = &feature; level; level = level->father) {
+    for (Feature* each = level; each && each->isCopy && !each->isNoted; each = each->reference) {
+      each->isNoted = true;
+    }
+  }
+}
+
 void SetReference(Feature& feature, Feature* reference) {
   Feature* const old = feature.reference;
   if (old == reference) return;
@@ -269,6 +277,7 @@ void SetReference(Feature& feature, Feature* reference) {
   Blanks::NoteChange(feature);
   if (reference) ListAmongInstances(feature).Insert(feature);
   if (reference && feature.wasNumbered) NoteNumbered(*reference);
+  if (reference && feature.isNoted) NoteTelling(*reference);
   if (!feature.isStored || feature.isCopy) return;
   CountUse(feature, reference, 1);
   CountUse(feature, old, -1);

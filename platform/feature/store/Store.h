@@ -127,6 +127,9 @@ void Retarget(Pointer& pointer, Feature* target);
 /// Changes the reference of the feature, and the lists of instances of both references. The caller
 /// sees to the copies below the feature.
 void SetReference(Feature& feature, Feature* reference);
+/// Lets KIVSpecCopies::ListTelling list the feature, all that it lies in, and the copies that these
+/// are made from. One that gets another element later passes the mark on to that.
+void NoteTelling(Feature& feature);
 /// The list of instances in which its reference keeps the feature: `alive` or `others`.
 InstanceList& ListAmongInstances(const Feature& feature);
 

@@ -649,6 +649,18 @@ TEST_F(Publishing, ARenameFurtherDownReachesWhoPointsBelowTheComponentFromAbove)
   }
 }
 
+TEST_F(Publishing, ARenameReachesThemAlsoOnceTheAssemblyBetweenWasLoadedAgain) {
+  const KIVIPrdLink_var link = KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
+  application.Do(
+      [&] { Must(link->SetProductValue(Place(line.Find("Unit.1/Pump.1/Bolt.1"), 1, 2, 3))); });
+  line.Save(folder);
+  KIVIProduct_var loaded = line.Find("Unit.1");
+  Must(KIVPrdLoadServices::Unload(loaded, nullptr));
+  Must(KIVPrdLoadServices::Load(loaded));
+  application.Do([&] { Must(KIVIAProduct_var(unit.Find("Pump.1"))->SetName("Main")); });
+  EXPECT_THAT(TextOf(link, "_TechnoPath"), testing::HasSubstr("!Components:Main!"));
+}
+
 TEST_F(Publishing, FindsOlderDataWhichTheFirstLookUpConverts) {
   const KIVISpecAttrAccess_var seat(Seat());
   Must(seat->SetSpecObject(seat->GetAttrKey("_Pointage"), pump.Find("Bolt.1")));
