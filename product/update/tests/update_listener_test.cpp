@@ -333,6 +333,17 @@ TEST_F(Updating, AChangeOfStructureHasTheRootsAboveItChecked) {
   EXPECT_TRUE(IsUpToDate(line.Root())) << "awake after an open within one command";
 }
 
+TEST_F(Updating, AComponentStaysOutOfDateAfterAReopenWhenOnlyItsPartWasUpdated) {
+  const TemporaryFolder folder;
+  line.Save(folder);
+  Mark(bolt.Root());
+  Must(KIVPrdUpdateServices::InitUpdateLinks(pump.Root()));  // as a new window does
+  Update(bolt.Root());
+  line.Reopen(folder);
+  EXPECT_TRUE(IsUpToDate(bolt.Root()));
+  EXPECT_FALSE(IsUpToDate(pump.Find("Bolt.1")));
+}
+
 TEST_F(Updating, WhatWaitsForARealUpdateHoldsUpOnlyWhatLiesAboveIt) {
   const auto addToLine = [&] { application.Do([&] { TestAssembly::Add(line.Root(), pump); }); };
   const TestAssembly elsewhere("Elsewhere");
