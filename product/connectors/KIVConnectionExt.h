@@ -7,11 +7,11 @@
 #include "platform/feature/KIVIConnection.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
-#include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrsConnectionAdv.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/interfaces/KIVPrdTypes.h"
+#include "product/pointing/PrdConnectionRelay.h"
 #include "product/publications/PrdPathPlaces.h"
 
 KIV_DECLARE(KIVConnectionExt)
@@ -30,7 +30,7 @@ KIV_DECLARE(KIVConnectionExt)
 class KIVConnectionExt final : public KIVIConnection,
                                public KIVIPrsConnectionAdv,
                                public KIVConnectionExtCalls,
-                               public KIVICstChanged,
+                               public PrdConnectorListener,
                                public KIVIPublicationImpacts,
                                public KIVPathKeeperCalls {
   KIV_CLASS(KIVConnectionExt)
@@ -54,11 +54,8 @@ class KIVConnectionExt final : public KIVIConnection,
   void LeavePlaces() override;
 
   // KIVICstChanged: passed on to the feature that the connection serves, such as a constraint
-  void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
-  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnInit(KIVIConnector* connector) override;
+  void OnConnectorWarning(const PrdConnectorEvent& event) override { OnConnectionWarning(event); }
 
   // KIVIPublicationImpacts
   void WarnOrDelete(KIVBaseUnknown* target) override;
@@ -84,8 +81,7 @@ class KIVConnectionExt final : public KIVIConnection,
 
   /// Tells the shape feature that the connection serves or, when there is none, the extensions of
   /// the connection. Then tells the product connections that point at this one.
-  void OnConnectionWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
-                           KIVNotification* notification);
+  void OnConnectionWarning(const PrdConnectorEvent& event);
 
   /// Call it before the connection is removed. The connectors and publications that it joins forget
   /// it. Undoable.

@@ -43,25 +43,9 @@ bool ShowsItsReference(const KIVISpecObject_var& connection, const KIVISpecObjec
 
 }  // namespace
 
-void KIVConnectionExt::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
-  OnConnectionWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
-}
-
-void KIVConnectionExt::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
-  OnConnectionWarning(PrdWarnSoft, connector, product, nullptr);
-}
-
-void KIVConnectionExt::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
-  OnConnectionWarning(PrdWarnRigid, connector, product, nullptr);
-}
-
-void KIVConnectionExt::OnInit(KIVIConnector*) {
-  OnConnectionWarning(PrdWarnInit, nullptr, nullptr, nullptr);
-}
-
 void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
   const KIVIConnection_var self(this);  // An object that is told may remove the connection.
-  OnConnectionWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
+  OnConnectionWarning({PrdWarnConnectorRemoved, connector});
   m_isBroken = false;
   if (!KIVPrdDevelFlags::ProxyForConnector()) return;
 
@@ -77,15 +61,13 @@ void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
   }
 }
 
-void KIVConnectionExt::OnConnectionWarning(PrdConnectorWarning kind, KIVIConnector* connector,
-                                           KIVIProduct* product, KIVNotification* notification) {
+void KIVConnectionExt::OnConnectionWarning(const PrdConnectorEvent& event) {
   const KIVISpecAttrAccess_var self(this);
   if (!self) return;
   KIVPrdCacheServices::ResetTechnoCacheFromApplication(
-      connector, true, "Reset from KIVConnectionExt::OnConnectionWarning");
-  if (kind == PrdWarnConnectorRemoved) RemoveAllPublishers();
-  const PrdConnectorEvent event{kind, kind == PrdWarnInit ? nullptr : connector, product,
-                                notification};
+      event.connector, true, "Reset from KIVConnectionExt::OnConnectionWarning");
+  const bool isRemoval = event.kind == PrdWarnConnectorRemoved;
+  if (isRemoval) RemoveAllPublishers();
 
   KIVISpecObject_var shape;
   (void)FromConnectionToShape(this, shape);
@@ -93,7 +75,7 @@ void KIVConnectionExt::OnConnectionWarning(PrdConnectorWarning kind, KIVIConnect
     // An assembly can be shown in many places, each with a copy of this connection. The shape
     // feature is told of changed geometry once, by the original, and not by each copy. But only a
     // copy knows whether the assembly is flexible in its place, so it tells of moves.
-    const bool isKnownThere = kind == PrdWarnGeometryChanged || kind == PrdWarnConnectorRemoved;
+    const bool isKnownThere = event.kind == PrdWarnGeometryChanged || isRemoval;
     if (!isKnownThere || !ShowsItsReference(self, shape)) event.SendTo(user);
   } else {
     const KIVListValKIVBaseUnknown_var extensions =

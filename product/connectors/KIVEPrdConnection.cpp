@@ -66,7 +66,7 @@ HRESULT HandOut(KIVListValKIVBaseUnknown_var list, KIVListValKIVBaseUnknown_var*
 
 }  // namespace
 
-class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged {
+class KIVEPrdConnection final : public KIVIPrdConnection, public PrdConnectorListener {
   KIV_CLASS(KIVEPrdConnection)
 
  public:
@@ -107,19 +107,7 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged 
     return KIVIProduct_var(product).Detach();
   }
 
-  void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override {
-    Relay({PrdWarnGeometryChanged, connector, nullptr, notification});
-  }
-  void OnConnectorRemoved(KIVIConnector* connector) override {
-    Relay({PrdWarnConnectorRemoved, connector});
-  }
-  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override {
-    Relay({PrdWarnSoft, connector, product});
-  }
-  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override {
-    Relay({PrdWarnRigid, connector, product});
-  }
-  void OnInit(KIVIConnector* connector) override { Relay({PrdWarnInit, connector}); }
+  void OnInit(KIVIConnector* connector) override { OnConnectorWarning({PrdWarnInit, connector}); }
 
  private:
   KIVISpecAttrAccess_var Attributes() {
@@ -149,7 +137,7 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public KIVICstChanged 
     return result;
   }
 
-  void Relay(const PrdConnectorEvent& event) {
+  void OnConnectorWarning(const PrdConnectorEvent& event) override {
     for (const KIVBaseUnknown_var& user : PrdListExtensions(GetImpl(), IID_KIVICstChanged)) {
       event.SendTo(user);
     }

@@ -7,9 +7,9 @@
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
-#include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/interfaces/KIVPrdTypes.h"
+#include "product/pointing/PrdConnectionRelay.h"
 
 KIV_DECLARE(KIVEPrdConnector)
 
@@ -26,7 +26,7 @@ KIV_DECLARE(KIVEPrdConnector)
 class KIVEPrdConnector : public KIVSpecObjectExt,
                          public KIVIConnector,
                          public KIVIBuild,
-                         public KIVICstChanged,
+                         public PrdConnectorListener,
                          public KIVIPrsConnectorAdv,
                          public KIVEPrdConnectorCalls,
                          public LifeCycleObject {
@@ -55,9 +55,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
   // KIVICstChanged: passed on to the users
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
-  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnInit(KIVIConnector* connector) override;
+  void OnInit(KIVIConnector* connector) override { OnConnectorWarning({PrdWarnInit, connector}); }
 
   // KIVIPrsConnectorAdv
   void SetFrozen(unsigned char frozen) override { m_isFrozen = frozen; }
@@ -83,8 +81,7 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
 
   /// Tells the users of the connector what `kind` says. When geometry has changed or a connector is
   /// removed, also tells the copies of this connector.
-  void OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
-                          KIVNotification* notification);
+  void OnConnectorWarning(const PrdConnectorEvent& event) override;
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 

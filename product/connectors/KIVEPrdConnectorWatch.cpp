@@ -166,48 +166,32 @@ void KIVEPrdConnector::WhenGeometryChanged(const char*, void*, KIVNotification* 
 
 void KIVEPrdConnector::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
   if (connector) RedrawNodeVisuOnPub(connector);
-  OnConnectorWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
+  OnConnectorWarning({PrdWarnGeometryChanged, connector, nullptr, notification});
   ResetCache(connector);
 }
 
 void KIVEPrdConnector::OnConnectorRemoved(KIVIConnector* connector) {
   ResetCache(connector);
   (void)CloseYourEyes();
-  OnConnectorWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
+  OnConnectorWarning({PrdWarnConnectorRemoved, connector});
 }
 
-void KIVEPrdConnector::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
-  OnConnectorWarning(PrdWarnSoft, connector, product, nullptr);
-}
-
-void KIVEPrdConnector::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
-  OnConnectorWarning(PrdWarnRigid, connector, product, nullptr);
-}
-
-void KIVEPrdConnector::OnInit(KIVIConnector* connector) {
-  OnConnectorWarning(PrdWarnInit, connector, nullptr, nullptr);
-}
-
-void KIVEPrdConnector::OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector,
-                                          KIVIProduct* product, KIVNotification* notification) {
+void KIVEPrdConnector::OnConnectorWarning(const PrdConnectorEvent& event) {
   const KIVIConnector_var self(this);
-  if (HasPath()) ResetCache(connector);
+  const bool isChange = event.kind == PrdWarnGeometryChanged;
+  if (HasPath()) ResetCache(event.connector);
 
-  PrdConnectorEvent event{kind, this, product, notification};
-  if (kind == PrdWarnGeometryChanged) event.connector = connector;
-  if (kind == PrdWarnInit) event.connector = nullptr;
+  PrdConnectorEvent told = event;
+  if (!isChange) told.connector = event.kind == PrdWarnInit ? nullptr : this;
   for (const KIVBaseUnknown_var& user : PrdListConnectorUsers(this)) {
-    event.SendTo(user);
-    if (kind == PrdWarnGeometryChanged) ResetCache(connector);
+    told.SendTo(user);
+    if (isChange) ResetCache(event.connector);
   }
 
-  if (kind != PrdWarnGeometryChanged && kind != PrdWarnConnectorRemoved) return;
+  if (!isChange && event.kind != PrdWarnConnectorRemoved) return;
   for (const KIVBaseUnknown_var& each : TakeAll(KIVSpecListInstances(this))) {
-    const KIVICstChanged_var relay(each);
     const KIVIConnector_var instance(each);
-    if (!relay || !instance || each->IsNull()) continue;
-    kind == PrdWarnGeometryChanged ? relay->OnGeometryChanged(instance, notification)
-                                   : relay->OnConnectorRemoved(instance);
+    if (instance) PrdConnectorEvent{event.kind, instance, nullptr, event.notification}.SendTo(each);
   }
 }
 

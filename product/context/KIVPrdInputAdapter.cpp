@@ -248,33 +248,22 @@ KIVListValKIVBaseUnknown_var KIVPrdInputAdapter::ListUsers(const char* interface
   return TakeList(KIVISpecAttrAccess_var(this)->ListPointingObjects(interfaceName));
 }
 
-void KIVPrdInputAdapter::OnInputWarning(int kind, KIVIConnector* connector, KIVIProduct*,
-                                        KIVNotification* notification) {
+void KIVPrdInputAdapter::OnInputWarning(const PrdConnectorEvent& event) {
   SetUpdInited(0);
-  for (const KIVICstChanged_var user : ListUsers("KIVICstChanged")) {
-    switch (kind) {
-      case PrdWarnGeometryChanged:
-        user->OnGeometryChanged(connector, notification);
-        break;
-      case PrdWarnConnectorRemoved:
-        user->OnConnectorRemoved(connector);
-        break;
-      case PrdWarnSoft:
-        ReinitOnSoft();
-        break;
-      case PrdWarnRigid:
-        ReinitOnRigid();
-        break;
-      case PrdWarnInit:
-        user->OnInit(nullptr);
-        break;
+  for (const KIVBaseUnknown_var& user : ListUsers("KIVICstChanged")) {
+    if (event.kind == PrdWarnSoft) {
+      ReinitOnSoft();
+    } else if (event.kind == PrdWarnRigid) {
+      ReinitOnRigid();
+    } else {
+      event.SendTo(user);
     }
   }
 }
 
 void KIVPrdInputAdapter::OnGeometryChanged(KIVIConnector* connector,
                                            KIVNotification* notification) {
-  OnInputWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
+  OnInputWarning({PrdWarnGeometryChanged, connector, nullptr, notification});
   if (!KIVPrdDevelFlags::PublishParameters()) return;
   for (const KIVIContextualLinkOwner_var owner : ListUsers("KIVIContextualLinkOwner")) {
     const auto product = KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(owner));
@@ -286,25 +275,13 @@ void KIVPrdInputAdapter::OnGeometryChanged(KIVIConnector* connector,
 void KIVPrdInputAdapter::OnConnectorRemoved(KIVIConnector* connector) {
   PrdFollowPathAfterUndo(this);
   if (const KIVIVirtualLink_var link = this) (void)link->SetState(KIVVirtualLinkUnresolved);
-  OnInputWarning(PrdWarnConnectorRemoved, connector, nullptr, nullptr);
+  OnInputWarning({PrdWarnConnectorRemoved, connector});
   if (KIVPrdDevelFlags::PublishParameters()) {
     for (const KIVIContextualLinkOwner_var owner : ListUsers("KIVIContextualLinkOwner")) {
       owner->OnLinkRemoved(nullptr);
     }
   }
   KIVPrdProxyServices::TotallyRemoveProxyForCtxInput(this);
-}
-
-void KIVPrdInputAdapter::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
-  OnInputWarning(PrdWarnSoft, connector, product, nullptr);
-}
-
-void KIVPrdInputAdapter::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
-  OnInputWarning(PrdWarnRigid, connector, product, nullptr);
-}
-
-void KIVPrdInputAdapter::OnInit(KIVIConnector*) {
-  OnInputWarning(PrdWarnInit, nullptr, nullptr, nullptr);
 }
 
 // Changes on the path
@@ -326,7 +303,7 @@ void KIVPrdInputAdapter::Reconnect() {
   if (!publication) return;
   if (const KIVIPublicationImpacts_var impacts = publication) {
     impacts->Reconnect();
-    OnInputWarning(PrdWarnGeometryChanged, nullptr, nullptr, nullptr);
+    OnInputWarning({PrdWarnGeometryChanged});
   }
   SetUpdInited(0);
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
+#include "product/pointing/PrdConnectionRelay.h"
 #include "product/publications/PrdPathPlaces.h"
 
 class KIVIConnectable;
@@ -22,7 +22,7 @@ KIV_DECLARE(KIVPrdInputAdapter)
 /// another target, is removed or unloaded. Undo and redo register it on what they restore.
 class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
                            public KIVIPrdContextInput,
-                           public KIVICstChanged,
+                           public PrdConnectorListener,
                            public KIVIPublicationImpacts,
                            public KIVPathKeeperCalls {
   KIV_CLASS(KIVPrdInputAdapter)
@@ -69,9 +69,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   // KIVICstChanged
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
-  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnInit(KIVIConnector* connector) override;
+  void OnConnectorWarning(const PrdConnectorEvent& event) override { OnInputWarning(event); }
 
   // KIVIPrdContextInput
   HRESULT GetObject(KIVBaseUnknown*& object) override;
@@ -136,8 +134,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
                          int& index);
 
   /// Passes a connector's event on to the features that use the input.
-  void OnInputWarning(int kind, KIVIConnector* connector, KIVIProduct* product,
-                      KIVNotification* notification);
+  void OnInputWarning(const PrdConnectorEvent& event);
   /// Writes to the document's data-management log; E_FAIL when it keeps none.
   HRESULT LogModif(KIVPDMModType kind);
 

@@ -3,11 +3,11 @@
 #include <functional>
 
 #include "platform/techno/KIVTechnoRootExt.h"
-#include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
+#include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/publications/PrdPathPlaces.h"
 
@@ -25,7 +25,7 @@ inline const KIVUnicodeString kPrdLinkPath = "_TechnoPath";
 /// KIVEPrdLink.cpp sets and resolves; KIVEPrdLinkImpacts.cpp has update, events and undo.
 class KIVEPrdLink : public KIVPrdRelayUserUpdate,
                     public KIVIPrdLink,
-                    public KIVICstChanged,
+                    public PrdConnectorListener,
                     public KIVIPublicationImpacts,
                     public KIVPathKeeperCalls {
   KIV_CLASS(KIVEPrdLink)
@@ -67,11 +67,8 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
                          int& index) override;
 
   // KIVICstChanged: each renews the cache and tells the connection that holds the link.
-  void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
+  void OnConnectorWarning(const PrdConnectorEvent& event) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
-  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnInit(KIVIConnector* connector) override;
 
   // KIVPathKeeperCalls
   void FollowPath() override;
@@ -133,7 +130,6 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   void RecordLinkChange();
   bool HasLostTarget() override;
   bool IsTargetAway();
-  void ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell);
 
   PRDLinkType m_type = PRDLinkNone;  // PRDLinkNone also while the path was not read yet.
 

@@ -77,13 +77,13 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
 
 // Events of connectors
 
-void KIVEPrdLink::ForwardConnectorEvent(const std::function<void(KIVICstChanged&)>& tell) {
+void KIVEPrdLink::OnConnectorWarning(const PrdConnectorEvent& event) {
   const bool wasWaiting = m_places.IsWaiting();
   FlushCache();
   if (const auto connection = KIVIPrdConnection_var::Adopt(GetConnection())) {
     const KIVICstChanged_var cst(connection);
     KIV_ASSERT(!!cst);
-    tell(*cst.Get());
+    event.SendTo(cst);
   }
 
   // FlushCache has unregistered the link. It registers where its path leads now, since it would
@@ -94,16 +94,12 @@ void KIVEPrdLink::ForwardConnectorEvent(const std::function<void(KIVICstChanged&
   ResolveByType();
 }
 
-void KIVEPrdLink::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
-  ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnGeometryChanged(connector, notification); });
-}
-
 void KIVEPrdLink::OnConnectorRemoved(KIVIConnector* connector) {
   RecordLinkChange();
   SetUpToDate(0);
   ResetForUpdate();
   LeaveVirtualConnector();
-  ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnConnectorRemoved(connector); });
+  OnConnectorWarning({PrdWarnConnectorRemoved, connector});
 
   // The virtual connector of this link has been removed. Until the link is resolved again, it is
   // registered at the last product that its path reaches.
@@ -113,18 +109,6 @@ void KIVEPrdLink::OnConnectorRemoved(KIVIConnector* connector) {
     LeaveVirtualConnector();
     WaitWhereItEnds(walk);
   }
-}
-
-void KIVEPrdLink::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
-  ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnSoftState(connector, product); });
-}
-
-void KIVEPrdLink::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
-  ForwardConnectorEvent([&](KIVICstChanged& to) { to.OnRigidState(connector, product); });
-}
-
-void KIVEPrdLink::OnInit(KIVIConnector*) {
-  ForwardConnectorEvent([](KIVICstChanged& to) { to.OnInit(nullptr); });
 }
 
 // Changes along the path

@@ -264,23 +264,11 @@ void KIVPrdVConnector::TellUsers(const std::function<void(KIVICstChanged&)>& tel
 void KIVPrdVConnector::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
   TellEach<KIVIRedrawEvent>(ListPointing(connector, "KIVIPrdPublication"),
                             [](KIVIRedrawEvent& publication) { publication.Redraw(); });
-  TellUsers([&](KIVICstChanged& user) { user.OnGeometryChanged(connector, notification); });
+  OnConnectorWarning({PrdWarnGeometryChanged, connector, nullptr, notification});
 }
 
-void KIVPrdVConnector::OnConnectorRemoved(KIVIConnector* connector) {
-  TellUsers([&](KIVICstChanged& user) { user.OnConnectorRemoved(connector); });
-}
-
-void KIVPrdVConnector::OnSoftState(KIVIConnector* connector, KIVIProduct* product) {
-  TellUsers([&](KIVICstChanged& user) { user.OnSoftState(connector, product); });
-}
-
-void KIVPrdVConnector::OnRigidState(KIVIConnector* connector, KIVIProduct* product) {
-  TellUsers([&](KIVICstChanged& user) { user.OnRigidState(connector, product); });
-}
-
-void KIVPrdVConnector::OnInit(KIVIConnector*) {
-  TellUsers([](KIVICstChanged& user) { user.OnInit(nullptr); });
+void KIVPrdVConnector::OnConnectorWarning(const PrdConnectorEvent& event) {
+  TellUsers([&](KIVICstChanged& user) { event.SendTo(&user); });
 }
 
 void KIVPrdVConnector::WarnOfRemoval() {

@@ -4,11 +4,11 @@
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
-#include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
+#include "product/pointing/PrdConnectionRelay.h"
 
 KIV_DECLARE(KIVPrdVConnector)
 
@@ -17,7 +17,7 @@ KIV_DECLARE(KIVPrdVConnector)
 /// path again whenever the target is missing, and tells the links that end here when the target
 /// changes. KIVEPrdVCtorsMngr makes and keeps it; it is never stored.
 class KIVPrdVConnector final : public KIVIConnector,
-                               public KIVICstChanged,
+                               public PrdConnectorListener,
                                public KIVIPrdGhost,
                                public KIVIPrsConnectorAdv,
                                public KIVIVirtualConnector {
@@ -72,10 +72,7 @@ class KIVPrdVConnector final : public KIVIConnector,
 
   // KIVICstChanged: each is passed on to the connections, inputs and links that end here.
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
-  void OnConnectorRemoved(KIVIConnector* connector) override;
-  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override;
-  void OnInit(KIVIConnector*) override;
+  void OnConnectorWarning(const PrdConnectorEvent& event) override;
 
   // KIVIPrdGhost. Active when its product is.
   unsigned char IsActiveInStructure() override;

@@ -16,6 +16,28 @@ struct PrdConnectorEvent {
   KIVNotification* notification = nullptr;
 };
 
+/// Base of the classes that treat most events of a connector alike. The others they override.
+class PrdConnectorListener : public KIVICstChanged {
+ public:
+  void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override {
+    OnConnectorWarning({PrdWarnGeometryChanged, connector, nullptr, notification});
+  }
+  void OnConnectorRemoved(KIVIConnector* connector) override {
+    OnConnectorWarning({PrdWarnConnectorRemoved, connector});
+  }
+  void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override {
+    OnConnectorWarning({PrdWarnSoft, connector, product});
+  }
+  void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override {
+    OnConnectorWarning({PrdWarnRigid, connector, product});
+  }
+  /// Leaves the connector out: the users read all their connectors again.
+  void OnInit(KIVIConnector*) override { OnConnectorWarning({PrdWarnInit}); }
+
+ protected:
+  virtual void OnConnectorWarning(const PrdConnectorEvent& event) = 0;
+};
+
 /// The active extensions of the feature that answer the interface, oldest first.
 KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, const IID& iid);
 
