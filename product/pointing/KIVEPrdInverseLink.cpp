@@ -1,11 +1,10 @@
 #include "platform/feature/KIVSpecCopies.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
+#include "product/pointing/PrdInverseLinks.h"
 #include "product/pointing/PrdPointing.h"
-#include "product/pointing/PrdPointingList.h"
 
 /// The objects that point at a product, and the objects that wait there for a name or a component.
-class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoInverseLink {
+class KIVEPrdInverseLink final : public PrdInverseLinks, public KIVIPrdTempoInverseLink {
   KIV_CLASS(KIVEPrdInverseLink)
 
  public:
@@ -21,21 +20,10 @@ class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoI
     return m_pointing.Find(pointing);
   }
 
-  KIVListValKIVBaseUnknown_var* GetInverseLinks() override { return m_pointing.NewListOfObjects(); }
-
   HRESULT RemoveAllInverseLinks() override {
     m_pointing.Clear();
     m_waiting.Clear();
     return S_OK;
-  }
-
-  void RemoveInverseLink(KIVBaseUnknown* pointing) override { m_pointing.Remove(pointing); }
-
-  KIVRawCollint* GetInverseLinkDepths() override { return m_pointing.NewListOfNumbers(); }
-
-  int GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) override {
-    const int position = m_pointing.Find(pointing);
-    return position ? m_pointing.NumberAt(position) : 0;
   }
 
   HRESULT AddTempoInverseLink(const KIVBaseUnknown_var& object) override {
@@ -77,7 +65,6 @@ class KIVEPrdInverseLink final : public KIVIPrdInverseLink, public KIVIPrdTempoI
     }
   }
 
-  PrdPointingList m_pointing;
   PrdPointingList m_waiting;
 };
 

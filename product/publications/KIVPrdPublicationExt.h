@@ -1,11 +1,10 @@
 #pragma once
 
 #include "platform/feature/KIVISpecObject.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVPathKeeperCalls.h"
-#include "product/pointing/PrdPointingList.h"
+#include "product/pointing/PrdInverseLinks.h"
 #include "product/publications/PrdPathPlaces.h"
 
 KIV_DECLARE(KIVPrdPublicationExt)
@@ -13,7 +12,7 @@ KIV_DECLARE(KIVPrdPublicationExt)
 /// A publication. Its name and target are stored in attributes. The objects that point at it are
 /// known for this session only.
 class KIVPrdPublicationExt final : public KIVIPrdPublication,
-                                   public KIVIPrdInverseLink,
+                                   public PrdInverseLinks,
                                    public KIVIPublicationImpacts,
                                    public KIVPathKeeperCalls {
   KIV_CLASS(KIVPrdPublicationExt)
@@ -39,12 +38,7 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   // The objects that point at the publication, and its own registration
   // (KIVPrdPublicationExtLinks.cpp)
   void AddInverseLink(KIVBaseUnknown* pointing, int depth) override;
-  int FindInverseLink(KIVBaseUnknown* pointing) override;
-  KIVListValKIVBaseUnknown_var* GetInverseLinks() override;
-  HRESULT RemoveAllInverseLinks() override;
   void RemoveInverseLink(KIVBaseUnknown* pointing) override;
-  KIVRawCollint* GetInverseLinkDepths() override;
-  int GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) override;
 
   void WarnOrDelete(KIVBaseUnknown* target) override;
   void ChangePath(const KIVBaseUnknown_var& product, int level) override;
@@ -73,7 +67,6 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   void RemoveFromInstances(KIVBaseUnknown* pointing);
   void FinishTargetChange(KIVBaseUnknown* addressed);
 
-  PrdPointingList m_pointing;  // with the depths of their paths
   // The lower publication that has this one in its m_pointing. The path of this one may lead to
   // another publication by now.
   KIVPrdPublicationExt_var m_lower;

@@ -70,19 +70,6 @@ void KIVPrdPublicationExt::AddInverseLink(KIVBaseUnknown* pointing, int depth) {
   JoinPath();  // registers this publication with the lower one at which it points
 }
 
-int KIVPrdPublicationExt::FindInverseLink(KIVBaseUnknown* pointing) {
-  return m_pointing.Find(pointing);
-}
-
-KIVListValKIVBaseUnknown_var* KIVPrdPublicationExt::GetInverseLinks() {
-  return m_pointing.NewListOfObjects();
-}
-
-HRESULT KIVPrdPublicationExt::RemoveAllInverseLinks() {
-  m_pointing.Clear();
-  return S_OK;
-}
-
 void KIVPrdPublicationExt::RemoveInverseLink(KIVBaseUnknown* pointing) {
   const KIVBaseUnknown_var held(pointing);
   if (m_pointing.Remove(held)) RemoveFromInstances(held);
@@ -108,15 +95,6 @@ void KIVPrdPublicationExt::RemoveFromInstances(KIVBaseUnknown* pointing) {
     }
     if (first != rankOf.end()) shown->m_pointing.Remove(first->first);
   });
-}
-
-KIVRawCollint* KIVPrdPublicationExt::GetInverseLinkDepths() {
-  return m_pointing.NewListOfNumbers();
-}
-
-int KIVPrdPublicationExt::GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) {
-  const int position = m_pointing.Find(pointing);
-  return position ? m_pointing.NumberAt(position) : 0;
 }
 
 HRESULT KIVPrdPublicationExt::ChangeComponentState(int from, int to, const void* context) {
