@@ -48,23 +48,11 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return GiveIfPresent(kPrdKeys.CONNECTORSFAMILY_ToProxies, key);
   }
 
-  /// Also adds the family, with the depth of its path, to the connector's KIVIPrdInverseLink, where
-  /// a rename looks for the paths to change.
   HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
                                    unsigned char add) override {
-    HRESULT result = KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(connector, stamp, add);
-    if (FAILED(result)) return result;
-    const KIVIPrdInverseLink_var links(connector);
-    if (!links) return E_NOINTERFACE;
-
-    if (!add) {
-      links->RemoveInverseLink(GetImpl());
-    } else if (!links->FindInverseLink(GetImpl())) {
-      int depth = -1;
-      result = GetDepth(depth);
-      if (SUCCEEDED(result)) links->AddInverseLink(GetImpl(), depth);
-    }
-    return result;
+    const HRESULT result =
+        KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(connector, stamp, add);
+    return FAILED(result) ? result : EnterWithDepth(connector, add);
   }
 
   /// The family may have found a connector again that it had lost. The connection lists all its

@@ -20,17 +20,10 @@ class KIVEPrdCtxInputVirtualLink final : public KIVPrdVirtualLinkAdapter {
   HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
                                    unsigned char add) override {
     if (!connector) return E_INVALIDARG;
-    HRESULT result = KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(connector, stamp, add);
-    const KIVIPrdInverseLink_var links(connector);
-    if (!links) return result;
-    if (!add) {
-      links->RemoveInverseLink(GetImpl());
-      return result;
-    }
-    int depth = -1;
-    result = GetDepth(depth);
-    if (SUCCEEDED(result) && depth >= 0) links->AddInverseLink(GetImpl(), depth);
-    return result;
+    const HRESULT result =
+        KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(connector, stamp, add);
+    const HRESULT entered = EnterWithDepth(connector, add);
+    return add ? entered : result;
   }
 };
 

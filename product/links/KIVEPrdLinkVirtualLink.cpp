@@ -48,14 +48,7 @@ class KIVEPrdLinkVirtualLink final : public KIVPrdVirtualLinkAdapter,
     if (!connector) return E_INVALIDARG;
     if (!IsVirtualLinkUsable()) return E_FAIL;
     const HRESULT result = Base::ManagePointedInverseLink(connector, stamp, add);
-    if (const KIVIPrdInverseLink_var inverseLinks{connector}) {
-      int depth = -1;
-      if (!add) {
-        inverseLinks->RemoveInverseLink(GetImpl());
-      } else if (GetDepth(depth) == S_OK && depth >= 0) {
-        inverseLinks->AddInverseLink(GetImpl(), depth);
-      }
-    }
+    (void)EnterWithDepth(connector, add);  // fails without a path
     return result;
   }
 

@@ -370,6 +370,19 @@ HRESULT KIVPrdVirtualLinkAdapter::ManagePointedInverseLink(KIVIConnector* connec
   return S_OK;
 }
 
+HRESULT KIVPrdVirtualLinkAdapter::EnterWithDepth(KIVIConnector* connector, bool add) {
+  const KIVIPrdInverseLink_var links(connector);
+  if (!links) return E_NOINTERFACE;
+  int depth = 0;
+  const HRESULT result = add ? GetDepth(depth) : S_OK;
+  if (!add) {
+    links->RemoveInverseLink(GetImpl());
+  } else if (SUCCEEDED(result)) {
+    links->AddInverseLink(GetImpl(), depth);
+  }
+  return result;
+}
+
 KIVISpecAttrKey* KIVPrdVirtualLinkAdapter::PointingKey() {
   KIVISpecAttrKey* key = nullptr;
   return SUCCEEDED(GetPointingAttributeKey(key)) ? key : nullptr;

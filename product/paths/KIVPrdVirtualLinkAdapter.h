@@ -66,6 +66,10 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   HRESULT SetPointingAttributeValue(KIVISpecAttrKey* key, const KIVUnicodeString& path,
                                     KIVIProduct* relay);
 
+  /// Enters the link, with the depth of its path, in the KIVIPrdInverseLink of the connector, where
+  /// a rename looks for the paths to change. Without `add`, removes it there.
+  HRESULT EnterWithDepth(KIVIConnector* connector, bool add);
+
   /// Unregisters the link from its connector. Called at each change of the path or of the state.
   virtual void LeaveConnector();
 
