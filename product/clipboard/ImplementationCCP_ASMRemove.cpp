@@ -121,8 +121,7 @@ void RemoveRepresentationsOf(const KIVISpecObject_var& shape) {
   const KIVISpecAttrAccess_var values(shape);
   for (const KIVISpecAttrAccess_var shown :
        TakeList(values->ListPointingObjects("KIVIPrdRepresentation", kPrdKeys.PRDREP_Shapes))) {
-    const KIVIProduct_var product =
-        KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(shown));
+    const KIVIProduct_var product = PrdProductAbove(shown);
     if (!product || !PrdIsReference(product) || shown->GetListSize(kPrdKeys.PRDREP_Shapes) != 1) {
       continue;
     }

@@ -71,9 +71,7 @@ void RebuildProxiesOf(const KIVISpecObject_var& family) {
 
   for (const int position : held) (void)ReleaseAProxy(attributes, proxies, position);
   (void)attributes->Unset(proxies);
-  const KIVIProduct_var owner =
-      KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(family));
-  if (KIVPrdIsItARootProduct(owner)) return;
+  if (KIVPrdIsItARootProduct(PrdProductAbove(family))) return;
   for (int i = 1, size = attributes->GetListSize(connectors); i <= size; ++i) {
     const KIVIConnector_var connector = attributes->GetSpecObject(connectors, i);
     if (connector) KIVPrdProxyServices::AddProxyAndContainer(connector, nullptr, family);

@@ -101,11 +101,7 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public PrdConnectorLis
     return HandOut(TakeList(Attributes()->ListValues(kPrdKeys.PRDCONNECTION_Links)), links);
   }
 
-  KIVIProduct* GetOwnerProduct() override {
-    const auto product =
-        KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(GetImpl()));
-    return KIVIProduct_var(product).Detach();
-  }
+  KIVIProduct* GetOwnerProduct() override { return PrdProductAbove(GetImpl()).Detach(); }
 
   void OnInit(KIVIConnector* connector) override { OnConnectorWarning({PrdWarnInit, connector}); }
 

@@ -361,8 +361,7 @@ bool KIVEPrdConnector::IsShownByOthersAlone(const KIVILinkableObject_var& named)
   const KIVISpecAttrAccess_var shape(KIVISpecObject_var(named)->GetFather());
   const auto shownIn = TakeList(shape->ListPointingObjects(nullptr, kPrdKeys.PRDREP_Shapes));
   return !shownIn.IsEmpty() && std::ranges::none_of(shownIn, [&](const auto& representation) {
-    const KIVIProduct_var part =
-        KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(representation));
+    const KIVIProduct_var part = PrdProductAbove(representation);
     return part && (part->GetReferenceProduct() == reference || part->FindInstance(component));
   });
 }

@@ -266,7 +266,7 @@ void KIVPrdInputAdapter::OnGeometryChanged(KIVIConnector* connector,
   OnInputWarning({PrdWarnGeometryChanged, connector, nullptr, notification});
   if (!KIVPrdDevelFlags::PublishParameters()) return;
   for (const KIVIContextualLinkOwner_var owner : ListUsers("KIVIContextualLinkOwner")) {
-    const auto product = KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(owner));
+    const KIVISpecObject_var product = PrdProductAbove(owner);
     if (product) product->SetUpToDate(0);
     owner->OnLinkChanged(notification);
   }

@@ -105,7 +105,7 @@ KIVIProduct* KIVEPrdLink::GetRelay() {
   if (const KIVITechnoLinkableCtorToProd_var step{father}) {
     if (FAILED(step->GetNamedObject(u"Product", IID_KIVIProduct, &relay.Out()))) return nullptr;
   } else if (father->Answers<KIVIPrdConnection>()) {
-    relay = KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(GetImpl()));
+    relay = PrdProductAbove(GetImpl());
   }
   return HandOut<KIVIProduct>(relay);
 }

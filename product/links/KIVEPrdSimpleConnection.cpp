@@ -49,11 +49,7 @@ class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLi
 
   HRESULT GetLinksValue(KIVListValKIVBaseUnknown_var*& links) override { return Refuse(links); }
 
-  KIVIProduct* GetOwnerProduct() override {
-    const auto product =
-        KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(GetImpl()));
-    return KIVIProduct_var(product).Detach();
-  }
+  KIVIProduct* GetOwnerProduct() override { return PrdProductAbove(GetImpl()).Detach(); }
 
   HRESULT GetAllPrdLinks(KIVListValKIVBaseUnknown_var*& links) override { return Refuse(links); }
 

@@ -60,6 +60,10 @@ class InstanceSearch {
 
 }  // namespace
 
+KIVIProduct_var PrdProductAbove(KIVBaseUnknown* object) {
+  return KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(object));
+}
+
 KIVISpecObject* KIVPrdObjectServices::GetProductOfObject(KIVBaseUnknown* object) {
   KIVISpecObject_var feature(object);
   while (feature) {

@@ -2,7 +2,11 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
+KIV_DECLARE(KIVIProduct)
 KIV_DECLARE(KIVISpecObject)
+
+/// KIVPrdObjectServices::GetProductOfObject as a handle.
+KIVIProduct_var PrdProductAbove(KIVBaseUnknown* object);
 
 /// Searches between a feature, its reference, its instances and the product that holds it.
 class KIVPrdObjectServices {

@@ -84,8 +84,7 @@ void KIVPrdProxyServices::AddProxyAndContainer(KIVIConnector_var connector,
     (void)wrapper->GetConnector(connector.Out());
     (void)wrapper->GetProxyObject(proxy.Out());
   }
-  const KIVIProduct_var product =
-      KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(link));
+  const KIVIProduct_var product = PrdProductAbove(link);
   if (!product || !KIVIProduct_var(connector->GiveAssociatedConnectable())) return;
 
   // A virtual link has a proxy of its own.

@@ -23,8 +23,7 @@ constexpr const char* kOperands = "Operands";
 
 /// The reference product that has the relation or parameter.
 KIVIProduct_var HolderOf(const KIVISpecObject_var& feature) {
-  const KIVIProduct_var product =
-      KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(feature));
+  const KIVIProduct_var product = PrdProductAbove(feature);
   return product ? product->GetReferenceProduct() : PrdGiveDocRootProduct(PrdDocumentOf(feature));
 }
 

@@ -121,7 +121,7 @@ bool IsFeature(const KIVBaseUnknown_var& object) {
 KIVIProduct_var OwnerOf(const KIVBaseUnknown_var& holder) {
   if (KIVIProduct_var product = holder) return product;
   if (const KIVIConnector_var connector = holder) return PrdGetProductOfConnector(connector);
-  return KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(holder));
+  return PrdProductAbove(holder);
 }
 
 /// The component `product` as it is seen on the path to the holder. The assembly above can know the
