@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
+#include "product/model/PrdRoots.h"
 #include "product/paths/KIVPrdStep.h"
 
 namespace {
@@ -56,13 +57,7 @@ class KIVEPrdCtxInputTechLinkCtorToProd final : public KIVPrdSourceStep {
   HRESULT ListRootObjects(KIVListPtrIUnknown&) override { return S_OK; }
 
  private:
-  KIVIProduct_var Start() override {
-    KIVIProduct_var root;
-    for (KIVIProduct_var above = ContextOf(this); above; above = above->GetFatherProduct()) {
-      root = above;
-    }
-    return root;
-  }
+  KIVIProduct_var Start() override { return PrdTopOf(ContextOf(this)); }
 };
 
 KIV_DEFINE_CLASS(KIVEPrdCtxInputTechLinkCtorToProd, KIVPrdSourceStep, KIVCodeExtension,
