@@ -24,10 +24,6 @@ KIVBaseUnknown_var Read(const KIVISpecAttrAccess_var& attributes, const char* na
 
 }  // namespace
 
-KIVLightConnector::KIVLightConnector() = default;
-
-KIVLightConnector::KIVLightConnector(const KIVLightConnector&) = default;
-
 KIVIConnectable_var KIVLightConnector::GiveAssociatedConnectable() { return Read(this, kProduct); }
 
 void KIVLightConnector::SetConnectorElement(const KIVILinkableObject_var& element) {

@@ -14,9 +14,6 @@ class KIVLightConnector : public KIVIConnector {
   KIV_CLASS(KIVLightConnector)
 
  public:
-  KIVLightConnector();
-  KIVLightConnector(const KIVLightConnector&);
-
   // KIVIConnector
   KIVIConnectable_var GiveAssociatedConnectable() override;
   void SetConnectorElement(const KIVILinkableObject_var& element) override;

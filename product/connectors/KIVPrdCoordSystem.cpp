@@ -99,9 +99,6 @@ struct Pairing {
 
 KIV_DEFINE_CLASS(KIVPrdCoordSystem, KIVBaseUnknown, KIVDataExtension)
 
-KIVPrdCoordSystem::KIVPrdCoordSystem() = default;
-KIVPrdCoordSystem::KIVPrdCoordSystem(const KIVPrdCoordSystem&) = default;
-
 HRESULT KIVPrdCoordSystem::AddInternalMaster(KIVIPSCoordinateSystem* master) {
   return NameComponent(master, kPrdMasterTag);
 }

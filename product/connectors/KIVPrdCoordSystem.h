@@ -12,9 +12,6 @@ class KIVPrdCoordSystem : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdCoordSystem)
 
  public:
-  KIVPrdCoordSystem();
-  KIVPrdCoordSystem(const KIVPrdCoordSystem&);
-
   /// Give a component that has a coordinate-system name the first free instance name "MASTER_.n" or
   /// "SLAVE_.n". E_FAIL for anything else, and for a second slave.
   HRESULT AddInternalMaster(KIVIPSCoordinateSystem* master);

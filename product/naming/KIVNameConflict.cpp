@@ -4,8 +4,6 @@
 
 KIV_DEFINE_CLASS(KIVNameConflict, KIVBaseUnknown, KIVImplementation)
 
-KIVNameConflict::KIVNameConflict() = default;
-
 HRESULT KIVNameConflict::AddConflict(KIVIAlias* object, const KIVUnicodeString& name) {
   m_target = object;
   if (object && !m_objects.Locate(m_target)) m_objects.Append(m_target);

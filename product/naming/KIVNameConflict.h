@@ -10,7 +10,6 @@ class KIVNameConflict : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVNameConflict)
 
  public:
-  KIVNameConflict();
   HRESULT AddConflict(KIVIAlias* object, const KIVUnicodeString& name);
 
   /// One name for each AddConflict, in order.
