@@ -281,7 +281,7 @@ void KIVConnectionExt::AppendPath(const PrdConnectorFamily& family,
                                   KIVListValKIVBaseUnknown_var way, const PrdPublicPath& target) {
   KIVUnicodeString steps;
   FromPathToName(&way, steps);
-  PrdRecordForUndo<KIVPrdCxModification>(this, GetImpl(), 1);
+  PrdRecordForUndo<KIVPrdCxModification>(this, GetImpl());
   family.AppendPath(steps + PrdNameInPaths(target.publisher, PrdNamed::Publication, target.name));
   AddEntryInCnctorFamilyPathToPubCache(family, family.PathCount(), target);
   if (!target.IsPointedAtBy(GetImpl())) {
@@ -292,7 +292,7 @@ void KIVConnectionExt::AppendPath(const PrdConnectorFamily& family,
 
 void KIVConnectionExt::RemovePath(const PrdConnectorFamily& family, int position) {
   const PrdPublicPath target = FindTarget(family, position);
-  PrdRecordForUndo<KIVPrdCxModification>(this, GetImpl(), 0);
+  PrdRecordForUndo<KIVPrdCxModification>(this, GetImpl());
   family.RemovePathAt(position);
   RemoveEntryInCnctorFamilyPathToPubCache(family, position);
   if (!NamesPublication(target)) Unregister(target);
@@ -397,7 +397,7 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
   const KIVUnicodeString name = PrdNameInPaths(KIVIProduct_var(object));
   // The changed paths can have the text of paths that were resolved earlier and led elsewhere.
   RemoveAllPublishers();
-  PrdRecordForUndo<KIVPrdCxModification>(renamed, GetImpl(), 1);
+  PrdRecordForUndo<KIVPrdCxModification>(renamed, GetImpl());
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.PathCount(); ++position) {
       const KIVUnicodeString path = family.PathAt(position);

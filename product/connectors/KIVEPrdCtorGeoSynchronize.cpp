@@ -5,11 +5,29 @@
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
-#include "product/paths/KIVProdUndoConnector.h"
+
+/// Undo record: after an undo or a redo, the connector compares its geometry again.
+class KIVProdUndoConnector final : public KIVPrdSmallRecord {
+ public:
+  explicit KIVProdUndoConnector(KIVIPrdGeoSynchronize_var connector)
+      : m_connector(std::move(connector)) {}
+
+  void Redo() override { Refuse(); }
+  void Refuse() override {
+    if (m_connector->IsNull()) return;
+    m_connector->UnsetSynchronizationStatus(m_connector->GetGeometryAvailably(),
+                                            KIVGeoSynchronizeAdapter::kAfterReplay);
+  }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
+
+ private:
+  const KIVIPrdGeoSynchronize_var m_connector;
+};
 
 /// A connector feature keeps one stamp of its geometry, in "_geosynchrots".
 class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
@@ -38,7 +56,7 @@ class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
     const bool wasUpToDate = feature->IsUpToDate();
     KIVSpecMarkAsFound(feature, false);
     if (wasUpToDate) {
-      PrdRecordForUndo<KIVProdUndoConnector>(feature, KIVIConnector_var(feature), PrsGeoDiffers);
+      PrdRecordForUndo<KIVProdUndoConnector>(feature, this);
     }
   }
 

@@ -1,23 +1,20 @@
 #pragma once
 
-#include "platform/feature/KIVSpecModification.h"
-
-KIV_DECLARE(KIVPrdCxModification)
+#include "product/events/KIVPrdSmallRecords.h"
+#include "product/interfaces/KIVIPrsConnectionAdv.h"
 
 /// Undo record: makes a connection forget the publications it had resolved.
-class KIVPrdCxModification : public KIVSpecModification {
-  KIV_CLASS(KIVPrdCxModification)
-
+class KIVPrdCxModification final : public KIVPrdSmallRecord {
  public:
-  /// `kind`: 0 when a connector was removed, else 1. Both replay alike.
-  KIVPrdCxModification(KIVBaseUnknown* connection, int kind);
+  explicit KIVPrdCxModification(KIVBaseUnknown_var connection)
+      : m_connection(std::move(connection)) {}
 
-  void mRedo(int, KIVSetSpec&) override { ForgetPublishers(); }
-  void mRefuse(KIVSetSpec&) override { ForgetPublishers(); }
+  void Redo() override { Refuse(); }
+  void Refuse() override {
+    if (const KIVIPrsConnectionAdv_var held = m_connection) held->RemoveAllPublishers();
+  }
   KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
-  void ForgetPublishers();
-
-  KIVBaseUnknown_var m_connection;
+  const KIVBaseUnknown_var m_connection;
 };

@@ -119,7 +119,7 @@ class KIVPrdConnectionLifeCycle final : public KIVSpecLifeCycleObjectExt {
     }
     KIVISpecAttrKey* const key = kPrdKeys.CONNECTION_ShapeConnector;
     if (KIVSpecIsLocalValue(feature, key) == S_OK) (void)KIVISpecAttrAccess_var(this)->Unset(key);
-    PrdRecordForUndo<KIVPrdCxModification>(feature, GetImpl(), 1);
+    PrdRecordForUndo<KIVPrdCxModification>(feature, GetImpl());
   }
 };
 

@@ -13,6 +13,7 @@
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPrdPointingProperties.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -23,7 +24,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
-#include "product/pointing/KIVPrdUndoUpdateCache.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
@@ -85,6 +85,24 @@ struct KIVPrdRelayUserUpdate::Dependencies {
     const KIVIProduct_var product(relay);
     if (modifiers && product && FAILED(product->IsReference())) modifiers->Append(relay);
   }
+};
+
+/// Undo record: a KIVPrdRelayUserUpdate has started to watch its modifiers. An undo ends the watch,
+/// and the feature starts again when it is asked next whether it is up to date.
+class KIVPrdUndoUpdateCache final : public KIVPrdSmallRecord {
+ public:
+  explicit KIVPrdUndoUpdateCache(KIVISpecObject_var feature) : m_feature(std::move(feature)) {}
+
+  void Redo() override { SetWatching(true); }
+  void Refuse() override { SetWatching(false); }
+  KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
+
+ private:
+  void SetWatching(bool watching) {
+    if (const KIVPrdRelayUserUpdate_var watcher{m_feature}) watcher->ResetUpdateCache(watching);
+  }
+
+  const KIVISpecObject_var m_feature;
 };
 
 KIV_DEFINE_CLASS(KIVPrdRelayUserUpdate, KIVPrdSpecUpdateAdapter, KIVDataExtension)
