@@ -61,21 +61,12 @@ KIVScopeEnd WriteAsPlainFile(const KIVIPDMPersistency_var& document) {
   return KIVScopeEnd([=] { (void)document->SetPersistencyMode(before); });
 }
 
-/// While this object exists, the document counts as a plain file.
-class FileEnvironment {
- public:
-  explicit FileEnvironment(KIVDocument* document)
-      : m_document(document), m_before(document->GetDocEnvironment()) {
-    m_document->SetDocEnvironment(KIVDocEnvManager::GetEnvironment("File"));
-  }
-  ~FileEnvironment() { m_document->SetDocEnvironment(m_before); }
-  FileEnvironment(const FileEnvironment&) = delete;
-  FileEnvironment& operator=(const FileEnvironment&) = delete;
-
- private:
-  KIVDocument* const m_document;
-  const KIVIDocEnvironment_var m_before;
-};
+/// While the answer exists, the document counts as a plain file.
+KIVScopeEnd TreatAsPlainFile(KIVDocument* document) {
+  const KIVIDocEnvironment_var before(document->GetDocEnvironment());
+  document->SetDocEnvironment(KIVDocEnvManager::GetEnvironment("File"));
+  return KIVScopeEnd([=] { document->SetDocEnvironment(before); });
+}
 
 /// The parts of the names that the documents of one duplication get.
 struct KIVPrdTemporaryDocumentName {
@@ -133,7 +124,7 @@ void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
 
 HRESULT WriteAsFile(KIVDocument* document, const KIVUnicodeString& path) {
   const KIVScopeEnd persistency = WriteAsPlainFile(KIVIPDMPersistency_var(document));
-  const FileEnvironment environment(document);
+  const KIVScopeEnd environment = TreatAsPlainFile(document);
   return KIVDocumentServices::SaveCopy(document, path);
 }
 

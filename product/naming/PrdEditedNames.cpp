@@ -11,6 +11,7 @@
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVScopeEnd.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
 #include "product/errors/PrdErrors.h"
@@ -37,17 +38,6 @@ struct Watcher {
   KIVBaseUnknown* busyWith = nullptr;
   /// The parameter through which PrdWriteInstanceName writes, while it does.
   KIVICkeParm* ownEdit = nullptr;
-};
-
-class Muted {
- public:
-  explicit Muted(KIVIParmEvents_var events) : m_events(std::move(events)) {
-    m_events->SwitchEvents(0);
-  }
-  ~Muted() { m_events->SwitchEvents(1); }
-
- private:
-  const KIVIParmEvents_var m_events;
 };
 
 /// The number under which the name server has the product; empty when it has none. After an edit,
@@ -106,7 +96,9 @@ void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*
     return PrdTellOfRefusedEdit(feature, before, "UniquePartNumber");
   }
   {
-    const Muted muted(parameter);
+    const KIVIParmEvents_var events(parameter);
+    events->SwitchEvents(0);
+    const KIVScopeEnd unmute([&] { events->SwitchEvents(1); });
     if (!knowsOnlyTheNew) {
       (void)parameter->Valuate(before);
     } else if (feature->GetName() != wanted) {

@@ -3,6 +3,7 @@
 
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/system/KIVScopeEnd.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -58,13 +59,10 @@ HRESULT KIVPrdPrivateServices::SetConflictPartNumberCheckActivation(unsigned cha
 HRESULT KIVPrdPrivateServices::AddComponentWithConflictPartNumberCheck(KIVIAProducts* products,
                                                                        KIVIAProduct* product,
                                                                        KIVIAProduct*& component) {
-  struct CheckOn {
-    CheckOn() { (void)SetConflictPartNumberCheckActivation(1); }
-    ~CheckOn() { (void)SetConflictPartNumberCheckActivation(0); }
-  };
   component = nullptr;
   const KIVIAProducts_var held(products);
   if (!held) return E_INVALIDARG;
-  const CheckOn check;
+  (void)SetConflictPartNumberCheckActivation(1);
+  const KIVScopeEnd off([] { (void)SetConflictPartNumberCheckActivation(0); });
   return held->AddComponent(product, component);
 }
