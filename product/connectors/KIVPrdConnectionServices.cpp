@@ -18,16 +18,6 @@
 
 namespace {
 
-KIVListValKIVBaseUnknown_var ConnectionsOf(const KIVListValKIVBaseUnknown_var& disciplines) {
-  KIVListValKIVBaseUnknown_var all;
-  for (const KIVIPrdDiscipline_var discipline : disciplines) {
-    KIVListValKIVBaseUnknown_var* connections = nullptr;
-    if (discipline) (void)discipline->ListConnections(connections, "KIVIConnection");
-    all.Append(TakeList(connections));
-  }
-  return all;
-}
-
 void Upgrade(const KIVListValKIVBaseUnknown_var& connections) {
   for (const KIVIConnection_var connection : connections) {
     for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
@@ -60,7 +50,7 @@ void KIVPrdConnectionServices::LaunchConnectionUpgrade(KIVIContainer_var contain
 
 void KIVPrdConnectionServices::DisciplineConnectionUpgrade(
     KIVListValKIVBaseUnknown_var disciplines) {
-  Upgrade(ConnectionsOf(disciplines));
+  Upgrade(PrdConnectionsOf(disciplines));
 }
 
 KIVISpecObject_var KIVPrdConnectionServices::UpgradeConnectionLink(KIVIConnection_var connection,
@@ -103,7 +93,7 @@ HRESULT KIVPrdConnectionServices::SetConnectionsPublic(KIVIPrdDiscipline* discip
 }
 
 void KIVPrdConnectionServices::SmartSynchroCtorsFamily(KIVListValKIVBaseUnknown_var disciplines) {
-  for (const KIVBaseUnknown_var& connection : ConnectionsOf(disciplines)) {
+  for (const KIVBaseUnknown_var& connection : PrdConnectionsOf(disciplines)) {
     for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
       const KIVISpecObject_var original = PrdReferenceObjectOf(family.Feature());
       if (!original) continue;

@@ -10,7 +10,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecProxyManager.h"
 #include "product/connectors/PrdConnectorFamily.h"
-#include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductContext.h"
 #include "product/interfaces/KIVIVirtualLink.h"
@@ -128,14 +128,11 @@ HRESULT KIVPrdProxyServices::ProxifyOnTheFly_ConnectorsFamily(KIVISpecAttrAccess
 
 HRESULT KIVPrdProxyServices::ProxifyOnTheFly_Product(KIVIProduct* product) {
   if (!product) return E_FAIL;
-  for (const KIVIPrdDiscipline_var discipline : TakeList(product->ListDisciplines())) {
-    KIVListValKIVBaseUnknown_var* found = nullptr;
-    if (discipline) (void)discipline->ListConnections(found, "KIVIConnection");
-    for (const KIVBaseUnknown_var& connection : TakeList(found)) {
-      for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
-        // A family can be used without proxies too, so the result does not matter.
-        (void)ProxifyOnTheFly_ConnectorsFamily(family.Attributes(), product);
-      }
+  for (const KIVBaseUnknown_var& connection :
+       PrdConnectionsOf(TakeList(product->ListDisciplines()))) {
+    for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(connection)) {
+      // A family can be used without proxies too, so the result does not matter.
+      (void)ProxifyOnTheFly_ConnectorsFamily(family.Attributes(), product);
     }
   }
   return S_OK;

@@ -202,6 +202,16 @@ KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& co
   return found;
 }
 
+KIVListValKIVBaseUnknown_var PrdConnectionsOf(const KIVListValKIVBaseUnknown_var& disciplines) {
+  KIVListValKIVBaseUnknown_var all;
+  for (const KIVIPrdDiscipline_var discipline : disciplines) {
+    KIVListValKIVBaseUnknown_var* connections = nullptr;
+    if (discipline) (void)discipline->ListConnections(connections, "KIVIConnection");
+    all.Append(TakeList(connections));
+  }
+  return all;
+}
+
 void KIVPrdServices::InitInverseLinksOnDesignMode(const KIVIProduct_var& product) {
   if (KIVDocument* const document = PrdDocumentOf(product)) PrdFollowPathsIn(document);
 }
@@ -209,12 +219,9 @@ void KIVPrdServices::InitInverseLinksOnDesignMode(const KIVIProduct_var& product
 void KIVPrdServices::InitPrdInverseLinks(const KIVIProduct_var& product, int mode) {
   if (!product) return;
   if (mode != 0) {
-    for (const KIVIPrdDiscipline_var discipline : TakeList(product->ListDisciplines())) {
-      KIVListValKIVBaseUnknown_var* connections = nullptr;
-      if (discipline) (void)discipline->ListConnections(connections, "KIVIConnection");
-      for (const KIVPathKeeperCalls_var connection : TakeList(connections)) {
-        if (connection) connection->FollowPath();
-      }
+    for (const KIVPathKeeperCalls_var connection :
+         PrdConnectionsOf(TakeList(product->ListDisciplines()))) {
+      if (connection) connection->FollowPath();
     }
   }
   KIVListValKIVBaseUnknown_var visited{product};

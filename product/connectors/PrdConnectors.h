@@ -32,6 +32,9 @@ KIVIProduct_var PrdGetProductOfNewConnection(const KIVIPrdConnection_var& connec
 KIVIConnection_var PrdGetConnectionReference(const KIVIConnection_var& connection);
 KIVIPrdConnection_var PrdGetConnectionReference2(const KIVIPrdConnection_var& connection);
 
+/// The connections that these disciplines own.
+KIVListValKIVBaseUnknown_var PrdConnectionsOf(const KIVListValKIVBaseUnknown_var& disciplines);
+
 /// Appends the contexts of the inputs that point at the product's connectors.
 void PrdGetAllCxtProdFromBaseProduct(const KIVIProduct_var& product,
                                      KIVListValKIVBaseUnknown_var& contexts);
