@@ -1,13 +1,10 @@
 // How a product link reacts: update, events of connectors, changes along its path, undo.
 
-#include <memory>
-
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/techno/KIVISpecAttrTechno.h"
@@ -20,6 +17,7 @@
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathSteps.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
@@ -216,10 +214,7 @@ void KIVEPrdLink::LeaveVirtualConnector() {
 /// Calls `action` for the link and for those of its instances that are in use, since they have the
 /// same path.
 void KIVEPrdLink::ForEachInstance(void (KIVEPrdLink::*action)()) {
-  (this->*action)();
-  if (GetNumberOfInstances() == 0) return;
-  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(this));
-  for (KIVBaseUnknown_var each; SUCCEEDED(instances->Next(each));) {
-    if (const KIVEPrdLink_var link{each}) (link.Get()->*action)();
-  }
+  PrdForEachInstance(this, [&](const KIVEPrdLink_var& link) {
+    if (link) (link.Get()->*action)();
+  });
 }
