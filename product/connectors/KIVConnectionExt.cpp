@@ -6,6 +6,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVNoLoadScope.h"
+#include "platform/exchange/KIVDataManagementHooks.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
@@ -13,7 +14,6 @@
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVLog.h"
-#include "product/connectors/KIVEPrdPDMMissingPub.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/events/PrdModificationLog.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
@@ -30,6 +30,30 @@
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/settings/KIVPrdDevelFlags.h"
+
+/// The name of a publication that a connector family uses and that the publisher does not have.
+class KIVEPrdPDMMissingPub final : public KIVIPDMMissingPub {
+  KIV_CLASS(KIVEPrdPDMMissingPub)
+
+ public:
+  KIVEPrdPDMMissingPub(const PrdPublicPath& path, const KIVUnicodeString& family)
+      : m_path(path), m_family(family) {}
+
+  HRESULT GetMissingPub(KIVBaseUnknown_var& publisher, KIVUnicodeString& name,
+                        KIVUnicodeString* family) override {
+    publisher = m_path.publisher;
+    name = m_path.name;
+    if (family) *family = m_family;
+    return S_OK;
+  }
+
+ private:
+  const PrdPublicPath m_path;
+  const KIVUnicodeString m_family;
+};
+
+KIV_DEFINE_CLASS(KIVEPrdPDMMissingPub, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIPDMMissingPub, KIVEPrdPDMMissingPub)
 
 KIV_DEFINE_CLASS(KIVConnectionExt, KIVBaseUnknown, KIVDataExtension, "CONNECTION")
 KIV_TIE(KIVIConnection, KIVConnectionExt)
@@ -338,8 +362,7 @@ void KIVConnectionExt::GetObjectsForPDM(KIVListValKIVBaseUnknown_var*& objects,
       if (const KIVISpecObject_var publication = target.GetPublication()) {
         append(target.publisher, publication);
       } else if (target.publisher && missing) {
-        PrdListAt(*missing).Append(
-            KIVNew<KIVEPrdPDMMissingPub>(target.publisher, target.name, family.Name()));
+        PrdListAt(*missing).Append(KIVNew<KIVEPrdPDMMissingPub>(target, family.Name()));
       }
     }
   }
