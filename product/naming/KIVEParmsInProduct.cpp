@@ -1,3 +1,5 @@
+#include <unordered_set>
+
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIUserId.h"
 #include "platform/feature/KIVIExtension.h"
@@ -6,8 +8,13 @@
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVCkeInstanceAdapter.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
+#include "platform/knowledge/KIVIParmProvider.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVIType.h"
 #include "platform/knowledge/KIVITypeDictionary.h"
+#include "platform/knowledge/KIVIVisitor.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/events/PrdModificationLog.h"
 #include "product/events/PrdNotifications.h"
@@ -16,7 +23,9 @@
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProductInSession.h"
+#include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/KIVPrdProviderFunctorBase.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdLists.h"
@@ -26,11 +35,92 @@
 #include "product/model/PrdUpgrade.h"
 #include "product/naming/KIVPrdNlsTypeLibrary.h"
 #include "product/naming/KIVPrdParmServices.h"
-#include "product/naming/KIVPrdRecursiveVisitor.h"
 #include "product/naming/PrdParmProviders.h"
-#include "product/naming/PrdProviderFunctors.h"
+
+/// Hands objects on to another visitor and descends, once, into each publisher among them.
+class KIVPrdRecursiveVisitor final : public KIVVisitorAdapter {
+  KIV_CLASS(KIVPrdRecursiveVisitor)
+
+ public:
+  explicit KIVPrdRecursiveVisitor(KIVIVisitor* visitor) : m_visitor(visitor) {}
+
+  /// After a failure of the other visitor, answers that failure and visits nothing more.
+  HRESULT Visit(const KIVBaseUnknown_var& object) override {
+    if (SUCCEEDED(m_status)) m_status = m_visitor->Visit(object);
+    if (FAILED(m_status)) return m_status;
+
+    const KIVIParmPublisher_var publisher(object);
+    if (publisher && SUCCEEDED(VisitPublisherForRecursion(publisher)) &&
+        m_entered.insert(object).second) {
+      publisher->VisitChildren(this, 0);
+    }
+    return m_status;
+  }
+
+  HRESULT VisitPublisherForRecursion(const KIVIParmPublisher_var& publisher) override {
+    return m_visitor->VisitPublisherForRecursion(publisher);
+  }
+
+ private:
+  const KIVIVisitor_var m_visitor;
+  HRESULT m_status = S_OK;
+  std::unordered_set<KIVBaseUnknown_var> m_entered;
+};
+
+KIV_DEFINE_CLASS(KIVPrdRecursiveVisitor, KIVVisitorAdapter, KIVImplementation)
 
 namespace {
+
+/// Visits the objects in order until a visit answers anything but S_OK, and answers that.
+HRESULT VisitEach(KIVIVisitor& visitor, const KIVListValKIVBaseUnknown_var& objects) {
+  for (const KIVBaseUnknown_var& object : objects) {
+    if (const HRESULT result = visitor.Visit(object); result != S_OK) return result;
+  }
+  return S_OK;
+}
+
+/// Visits the parameters that a KIVIParmProvider has for the object.
+class KIVPrdProviderParmsFunctor final : public KIVPrdProviderFunctorBase {
+ public:
+  KIVPrdProviderParmsFunctor(KIVBaseUnknown* object, KIVIVisitor& visitor)
+      : KIVPrdProviderFunctorBase(IID_KIVIParmProvider), m_object(object), m_visitor(visitor) {}
+
+  HRESULT operator()(KIVBaseUnknown* provider) override {
+    if (!provider) {
+      KIVSysLogAbend("MyFunction called with a NULL argument");
+      return E_INVALIDARG;
+    }
+    const KIVIParmProvider_var source(provider);
+    KIVListValKIVBaseUnknown_var parameters;
+    if (!source || FAILED(source->GetDirectChildren("KIVBaseUnknown", &parameters, m_object))) {
+      return S_OK;
+    }
+    return VisitEach(m_visitor, parameters);
+  }
+
+ private:
+  KIVBaseUnknown* const m_object;
+  KIVIVisitor& m_visitor;
+};
+
+/// Appends the types that a KIVIPrdTypeProvider gives to the object.
+class KIVPrdProviderTypesFunctor final : public KIVPrdProviderFunctorBase {
+ public:
+  KIVPrdProviderTypesFunctor(KIVBaseUnknown* object, KIVListValKIVIType_var& types)
+      : KIVPrdProviderFunctorBase(IID_KIVIPrdTypeProvider), m_object(object), m_types(types) {}
+
+  /// Always S_OK: a provider that fails adds nothing.
+  HRESULT operator()(KIVBaseUnknown* provider) override {
+    const KIVIPrdTypeProvider_var source(provider);
+    KIVListValKIVIType_var added;
+    if (source && SUCCEEDED(source->ListTypes(m_object, added))) m_types.Append(added);
+    return S_OK;
+  }
+
+ private:
+  KIVBaseUnknown* const m_object;
+  KIVListValKIVIType_var& m_types;
+};
 
 /// The text that the log of data management gets for a changed value. When the value belongs to an
 /// extension that another application has added, these are the container and the type of that
@@ -143,8 +233,8 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   /// ends the visit. Among the parameters of a provider, it only ends the visit of these.
   void VisitChildren(KIVIVisitor* visitor, int recursive) override {
     if (!visitor) return;
-    if (recursive) return VisitChildren(KIVNew<KIVPrdRecursiveVisitor>(visitor, 50), 0);
-    if (PrdVisitEach(*visitor, ListOwnChildren(Product())) != S_OK) return;
+    if (recursive) return VisitChildren(KIVNew<KIVPrdRecursiveVisitor>(visitor), 0);
+    if (VisitEach(*visitor, ListOwnChildren(Product())) != S_OK) return;
     ApplyToProviders(GetImpl(), KIVPrdProviderParmsFunctor(GetImpl(), *visitor));
   }
 

@@ -3,13 +3,48 @@
 #include <initializer_list>
 #include <memory>
 
+#include "platform/knowledge/KIVICkeSignature.h"
+#include "platform/knowledge/KIVIInstance.h"
 #include "platform/knowledge/KIVITypeDictionary.h"
 #include "platform/system/KIVMsgCatalog.h"
-#include "product/naming/KIVPrdTypeListener.h"
+#include "product/interfaces/KIVIProduct.h"
+#include "product/model/PrdRoots.h"
 #include "product/naming/PrdCreator.h"
 #include "product/naming/PrdKnowledgeFunctions.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/naming/PrdProperties.h"
+
+/// Answers the knowledge event "ValidateInsertion" for all products: each takes components, except
+/// that of a part document.
+class KIVPrdTypeListener final : public KIVIInstanceListener {
+  KIV_CLASS(KIVPrdTypeListener)
+
+ public:
+  HRESULT SpecificEvent(const KIVIInstance_var& instance, const KIVBaseUnknown_var& signature,
+                        const KIVListValKIVBaseUnknown_var& arguments) override {
+    const KIVICkeSignature_var event(signature);
+    if (!event) return E_FAIL;
+    if (event->Name() != OnlyEvent() || arguments.Size() < 2) return S_OK;
+
+    const KIVIProduct_var father(instance);
+    const KIVICkeParm_var verdict(arguments[2]);
+    if (verdict) (void)verdict->Valuate(int(father && !KIVPrdIsAProductFromKIVPart(father)));
+    return S_OK;
+  }
+
+  HRESULT AttributeChanged(const KIVIInstance_var&, const KIVUnicodeString&,
+                           const KIVIValue_var&) override {
+    return S_OK;
+  }
+
+  KIVUnicodeString OnlyEvent() const override {
+    static const KIVUnicodeString kValidation = "ValidateInsertion";
+    return kValidation;
+  }
+};
+
+KIV_DEFINE_CLASS(KIVPrdTypeListener, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIInstanceListener, KIVPrdTypeListener)
 
 const KIVUnicodeString KIVPrdNlsTypeLibrary::PrdTypeName = "Product";
 const KIVUnicodeString KIVPrdNlsTypeLibrary::PartTypeName = "Part";
