@@ -1,5 +1,7 @@
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/KIVIDocId.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -7,7 +9,6 @@
 #include "platform/system/KIVDownCast.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdCtxInput.h"
-#include "product/context/PrdContextDocuments.h"
 #include "product/context/PrdContextRepositories.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
@@ -21,6 +22,13 @@
 #include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
+
+/// The document (borrowed) of a product's context `n`, counted from 1; null when there is none.
+KIVDocument* GetDocumentPointedByNthCtxRepo(int n, KIVBaseUnknown* product) {
+  const PrdContextRepository repository = PrdContextList(product)[n];
+  const KIVIDocId_var id = repository ? repository.ContextDocument() : nullptr;
+  return id ? KIVDocumentServices::GetDocumentInSession(id.Get()) : nullptr;
+}
 
 /// Whether the user works in another instance of the context's reference.
 bool IsAnotherInstanceActive(const KIVIProduct_var& context) {

@@ -1,29 +1,35 @@
-#include "product/context/KIVPrdInputProxy.h"
-
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/exchange/KIVIAccessReferenceObject.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyFactory.h"
+#include "platform/feature/KIVSpecProxy.h"
 #include "platform/feature/KIVSpecProxyManager.h"
 #include "platform/system/KIVObject.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 
-KIV_DEFINE_CLASS(KIVPrdInputProxy, KIVSpecProxy, KIVImplementation)
+/// The proxy of a contextual input.
+class KIVPrdInputProxy final : public KIVSpecProxy {
+  KIV_CLASS(KIVPrdInputProxy)
 
-KIVPrdInputProxy::KIVPrdInputProxy() = default;
+ public:
+  /// An empty one, which only computes stamps.
+  KIVPrdInputProxy() = default;
+  KIVPrdInputProxy(KIVILinkableObject_var target, KIVIContainer_var container)
+      : KIVSpecProxy(target, container, "PrdInputProxy") {}
 
-KIVPrdInputProxy::KIVPrdInputProxy(KIVILinkableObject_var target, KIVIContainer_var container)
-    : KIVSpecProxy(target, container, "PrdInputProxy") {}
-
-_SEQUENCE_octet KIVPrdInputProxy::ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target) {
-  KIVBaseUnknown_var behind;
-  if (const KIVIAccessReferenceObject_var access = target) {
-    (void)access->GetReferenceObject(behind);
+  /// A target that is shown by an instance has the time stamp of the object in the reference.
+  _SEQUENCE_octet ComputeTimeStampOnLinkable(const KIVILinkableObject_var& target) override {
+    KIVBaseUnknown_var behind;
+    if (const KIVIAccessReferenceObject_var access = target) {
+      (void)access->GetReferenceObject(behind);
+    }
+    const KIVILinkableObject_var reference(behind);
+    return KIVSpecProxy::ComputeTimeStampOnLinkable(reference ? reference : target);
   }
-  const KIVILinkableObject_var reference(behind);
-  return KIVSpecProxy::ComputeTimeStampOnLinkable(reference ? reference : target);
-}
+};
+
+KIV_DEFINE_CLASS(KIVPrdInputProxy, KIVSpecProxy, KIVImplementation)
 
 /// Gives stored proxies the object that computes their stamps.
 class KIVPrdInputProxyExt final : public KIVICreateInstance {
