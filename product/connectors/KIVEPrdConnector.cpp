@@ -21,7 +21,6 @@
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/interfaces/KIVIMovable.h"
-#include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdGeoSynchronize.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -85,13 +84,6 @@ bool MayHaveShapeIn(const KIVIProduct_var& product, KIVIDocId* document) {
 }
 
 }  // namespace
-
-KIVISpecObject_var KIVEPrdConnector::Instanciate(const KIVUnicodeString& name,
-                                                 const KIVIContainer_var& container, int flag) {
-  const KIVISpecObject_var made = KIVSpecObjectExt::Instanciate(name, container, flag);
-  if (const KIVIPDMLog_var log{PrdDocumentOf(made)}) (void)log->LogCreation(made->GetImpl());
-  return made;
-}
 
 int KIVEPrdConnector::Update(const KIVBaseUnknown_var& domain) {
   if (!IsDeactivated()) CheckGeometry();

@@ -3,9 +3,9 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIBuild.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/LifeCycleObject.h"
+#include "product/connectors/PrdLoggedFeature.h"
 #include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIPrsConnectorAdv.h"
 #include "product/interfaces/KIVPrdTypes.h"
@@ -23,7 +23,7 @@ KIV_DECLARE(KIVEPrdConnector)
 ///
 /// KIVEPrdConnector.cpp: target, evaluation, update. KIVEPrdConnectorWatch.cpp: watching the
 /// target, and telling the users. KIVEPrdConnectorRemoval.cpp: removal.
-class KIVEPrdConnector : public KIVSpecObjectExt,
+class KIVEPrdConnector : public PrdLoggedFeature,
                          public KIVIConnector,
                          public KIVIBuild,
                          public PrdConnectorListener,
@@ -34,8 +34,6 @@ class KIVEPrdConnector : public KIVSpecObjectExt,
 
  public:
   // KIVISpecObject, KIVIBuild, LifeCycleObject
-  KIVISpecObject_var Instanciate(const KIVUnicodeString& name, const KIVIContainer_var& container,
-                                 int flag = 0) override;
   int Update(const KIVBaseUnknown_var& domain = nullptr) override;
   int Build() override;
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;

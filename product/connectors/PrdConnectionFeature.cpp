@@ -15,6 +15,7 @@
 #include "product/connectors/KIVConnectionExt.h"
 #include "product/connectors/KIVPrdCxModification.h"
 #include "product/connectors/PrdConnectors.h"
+#include "product/connectors/PrdLoggedFeature.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -24,20 +25,12 @@
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 
-/// Enters each new connection in the log of data management. A connection is out of date when one
-/// of its faces has changed since the last update, and while one of its ends leads nowhere.
-/// Updating it also updates its ends.
-class KIVEBuildUptConnection final : public KIVSpecObjectExt {
+/// A connection is out of date when one of its faces has changed since the last update, and while
+/// one of its ends leads nowhere. Updating it also updates its ends.
+class KIVEBuildUptConnection final : public PrdLoggedFeature {
   KIV_CLASS(KIVEBuildUptConnection)
 
  public:
-  KIVISpecObject_var Instanciate(const KIVUnicodeString& name, const KIVIContainer_var& container,
-                                 int flag) override {
-    const KIVISpecObject_var made = KIVSpecObjectExt::Instanciate(name, container, flag);
-    if (const KIVIPDMLog_var log{PrdDocumentOf(made)}) (void)log->LogCreation(made->GetImpl());
-    return made;
-  }
-
   int Update(const KIVBaseUnknown_var& domain) override {
     if (IsUpToDate(domain) || Connection()->LeadsNowhere()) return 0;
     const PrdPathWalk walk(this);
