@@ -67,21 +67,24 @@ void Log(const KIVIProduct_var& product, KIVPDMModType type) {
     (void)log->LogModification(product, type, "");
 }
 
-HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_var& key,
-                         const KIVUnicodeString& text, KIVPDMModType type) {
-  if (const HRESULT result = product->IsReference(); FAILED(result)) {
-    return PrdRefuse("ProductERR_826", {KIVIAlias_var(product)->GetAlias()}, result);
-  }
-  if (const HRESULT result = Write(product, key, text); FAILED(result)) return result;
-  Log(product, type);
-  return S_OK;
-}
-
 /// Tells the listeners of a knowledge attribute, by setting it to the value that it has.
 void WakeListeners(const KIVIInstance_var& product, const char* attribute) {
   const KIVIInstanceAttributes_var attributes(product);
   const KIVIValue_var value = attributes ? attributes->GetValue(attribute) : nullptr;
   if (value) (void)product->SetValue(attribute, value);
+}
+
+/// `attribute` is the knowledge attribute whose listeners are told.
+HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_var& key,
+                         const KIVUnicodeString& text, KIVPDMModType type,
+                         const char* attribute = nullptr) {
+  if (const HRESULT result = product->IsReference(); FAILED(result)) {
+    return PrdRefuse("ProductERR_826", {KIVIAlias_var(product)->GetAlias()}, result);
+  }
+  if (const HRESULT result = Write(product, key, text); FAILED(result)) return result;
+  Log(product, type);
+  if (attribute) WakeListeners(product, attribute);
+  return S_OK;
 }
 
 HRESULT CheckFreeOrOwn(const KIVINameServer_var& server, const KIVUnicodeString& name,
@@ -168,9 +171,7 @@ HRESULT KIVEPrdBaseProperties::GetRevision(KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::SetRevision(const KIVUnicodeString& text) {
-  const HRESULT result = WriteToReference(this, kPrdKeys.ASMPRODUCT_Revision, text, PdmRevision);
-  if (SUCCEEDED(result)) WakeListeners(this, "Revision");
-  return result;
+  return WriteToReference(this, kPrdKeys.ASMPRODUCT_Revision, text, PdmRevision, "Revision");
 }
 
 HRESULT KIVEPrdBaseProperties::GetSource(KivProductSource& source) {
@@ -193,10 +194,7 @@ HRESULT KIVEPrdBaseProperties::GetDefinition(KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::SetDefinition(const KIVUnicodeString& text) {
-  const HRESULT result =
-      WriteToReference(this, kPrdKeys.ASMPRODUCT_Definition, text, PdmDefinition);
-  if (SUCCEEDED(result)) WakeListeners(this, "Definition");
-  return result;
+  return WriteToReference(this, kPrdKeys.ASMPRODUCT_Definition, text, PdmDefinition, "Definition");
 }
 
 HRESULT KIVEPrdBaseProperties::GetNomenclature(KIVUnicodeString& text) {
@@ -204,10 +202,8 @@ HRESULT KIVEPrdBaseProperties::GetNomenclature(KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::SetNomenclature(const KIVUnicodeString& text) {
-  const HRESULT result =
-      WriteToReference(this, kPrdKeys.ASMPRODUCT_Nomenclature, text, PdmNomenclature);
-  if (SUCCEEDED(result)) WakeListeners(this, "Nomenclature");
-  return result;
+  return WriteToReference(this, kPrdKeys.ASMPRODUCT_Nomenclature, text, PdmNomenclature,
+                          "Nomenclature");
 }
 
 HRESULT KIVEPrdBaseProperties::GetDescriptionRef(KIVUnicodeString& text) {

@@ -11,6 +11,4 @@ HRESULT KIVNameConflict::AddConflict(KIVIAlias* object, const KIVUnicodeString& 
   return S_OK;
 }
 
-KIVListValKIVUnicodeString KIVNameConflict::GetConflictualListName() { return m_names; }
-
 KIVIAlias* KIVNameConflict::GetTargetInConflict() { return m_target; }

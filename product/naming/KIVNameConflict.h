@@ -13,7 +13,7 @@ class KIVNameConflict : public virtual KIVBaseUnknown {
   HRESULT AddConflict(KIVIAlias* object, const KIVUnicodeString& name);
 
   /// One name for each AddConflict, in order.
-  KIVListValKIVUnicodeString GetConflictualListName();
+  KIVListValKIVUnicodeString GetConflictualListName() { return m_names; }
 
   /// The object added last; borrowed.
   KIVIAlias* GetTargetInConflict();

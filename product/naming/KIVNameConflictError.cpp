@@ -53,16 +53,10 @@ void KIVNameConflictError::TellWhere(const KIVUnicodeString& existing,
   SetNLSDiagnosticParams({m_name, ". " + where});
 }
 
-KIVUnicodeString KIVNameConflictError::GetConflictualName() { return m_name; }
-
 KIVIAlias* KIVNameConflictError::GetImportedProduct() { return m_imported; }
 
 KIVIAlias* KIVNameConflictError::GetExistingProduct() { return KIVIAlias_var(m_existing).Detach(); }
 
 KIVIAlias* KIVNameConflictError::GetProdInConflict() { return m_inConflict; }
-
-KIVUnicodeString KIVNameConflictError::GetModelPath() { return m_modelPath; }
-
-int KIVNameConflictError::IsReconnectionPossible() { return m_isReconnectionPossible; }
 
 KIVError* KIVNameConflictError::CloneSelf() const { return new KIVNameConflictError(*this); }

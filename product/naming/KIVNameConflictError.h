@@ -28,7 +28,7 @@ class KIVNameConflictError : public KIVPrdMultiError {
   /// and in which assembly the two would meet. That can be open in another window.
   void TellWhere(const KIVUnicodeString& existing, const KIVDocument* assembly);
 
-  KIVUnicodeString GetConflictualName();
+  KIVUnicodeString GetConflictualName() { return m_name; }
 
   /// Borrowed.
   KIVIAlias* GetImportedProduct();
@@ -39,10 +39,10 @@ class KIVNameConflictError : public KIVPrdMultiError {
   /// Borrowed.
   KIVIAlias* GetProdInConflict();
 
-  KIVUnicodeString GetModelPath();
+  KIVUnicodeString GetModelPath() { return m_modelPath; }
 
   /// Whether the existing product could be used instead of the new one.
-  int IsReconnectionPossible();
+  int IsReconnectionPossible() { return m_isReconnectionPossible; }
 
   KIVError* CloneSelf() const override;
 
