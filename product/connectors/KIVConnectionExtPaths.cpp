@@ -480,10 +480,8 @@ void KIVConnectionExt::Reconnect() {
 
 void KIVConnectionExt::GetInformation(KIVUnicodeString& type, KIVUnicodeString& name,
                                       KIVUnicodeString& path) {
-  constexpr const char* kCatalog = "KIVWarningCatalog";
-  if (SUCCEEDED(KIVMsgCatalog::LoadMsgCatalog(kCatalog))) {
-    type = KIVMsgCatalog::BuildMessage(kCatalog, "KIVWarningCatalog.Information.Connection.Type");
-  }
+  type = KIVMsgCatalog::BuildMessage(
+      "KIVWarningCatalog", "KIVWarningCatalog.Information.Connection.Type", nullptr, 0, type);
 
   KIVISpecObject_var shape;
   KIVIAlias_var alias;
