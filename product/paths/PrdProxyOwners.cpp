@@ -5,30 +5,17 @@
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
-#include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVIObjectCacheAccess.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/PrdLinkRegistration.h"
 #include "product/pointing/PrdProxyCounting.h"
-
-namespace {
-
-/// Releases the proxies of the feature. Proxies that an instance only shows belong to its
-/// reference, and stay.
-void GiveBackProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key) {
-  if (KIVSpecIsLocalValue(owner, key) != S_OK) return;
-  (void)ReleaseAllProxies(owner, key);  // a bad entry does not stop the removal
-  (void)owner->Unset(key);
-}
-
-}  // namespace
 
 class KIVPrdConnectorsFamilyRemove final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVPrdConnectorsFamilyRemove)
 
  public:
   void remove(int mode) override {
-    if (mode == 0) GiveBackProxies(this, kPrdKeys.CONNECTORSFAMILY_ToProxies);
+    if (mode == 0) PrdGiveBackProxies(this, kPrdKeys.CONNECTORSFAMILY_ToProxies);
     KIVSpecLifeCycleObjectExt::remove(mode);
   }
 };
@@ -45,7 +32,7 @@ class KIVPrdInputProxyRemove final : public KIVSpecLifeCycleObjectExt {
     if (const auto registration = KIVIPrdLinkRegistration_var::Existing(this)) {
       registration->Leave();
     }
-    if (mode == 0) GiveBackProxies(this, kPrdKeys.PRDCTXINPUT_ToProxy);
+    if (mode == 0) PrdGiveBackProxies(this, kPrdKeys.PRDCTXINPUT_ToProxy);
     KIVSpecLifeCycleObjectExt::remove(mode);
   }
 };

@@ -61,6 +61,12 @@ HRESULT ReleaseAllProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAtt
   return result;
 }
 
+void PrdGiveBackProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key) {
+  if (KIVSpecIsLocalValue(owner, key) != S_OK) return;
+  (void)ReleaseAllProxies(owner, key);  // a bad entry does not stop the removal
+  (void)owner->Unset(key);
+}
+
 HRESULT KIVPrdProxyServices::CreateProxy(KIVILinkableObject_var pointed, KIVIProduct* product,
                                          KIVIContainer_var container, KIVILinkableObject** proxy) {
   if (!proxy || *proxy || !pointed || (!product && !container)) return E_INVALIDARG;

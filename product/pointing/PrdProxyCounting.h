@@ -18,3 +18,7 @@ HRESULT ReleaseAProxy(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey
 /// Gives up the use of all proxies in the owner's list. A bad entry is skipped, and the result is
 /// then E_FAIL.
 HRESULT ReleaseAllProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key);
+
+/// Call it when the owner is removed. Gives up its proxies, and takes them out of the attribute.
+/// Proxies that an instance only shows belong to its reference, and stay.
+void PrdGiveBackProxies(const KIVISpecAttrAccess_var& owner, const KIVISpecAttrKey_var& key);

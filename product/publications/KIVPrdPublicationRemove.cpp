@@ -1,5 +1,4 @@
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
-#include "platform/feature/KIVSpecServices.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIPrdTempoInverseLink.h"
 #include "product/interfaces/KIVIPublicationImpacts.h"
@@ -14,23 +13,15 @@ class KIVPrdPublicationRemove final : public KIVSpecLifeCycleObjectExt {
  public:
   void remove(int mode) override {
     if (mode == 0 && !IsNull()) {
-      ReleaseProxy();
+      const KIVISpecAttrAccess_var values(this);
+      KIVISpecAttrKey* const proxy = PrdValuedKey(values, kPrdTargetProxy);
+      if (proxy) PrdGiveBackProxies(values, proxy);
       WarnPointingObjects();
     }
     KIVSpecLifeCycleObjectExt::remove(mode);
   }
 
  private:
-  void ReleaseProxy() {
-    const KIVISpecAttrAccess_var attributes(this);
-    KIVISpecAttrKey* const key = PrdValuedKey(attributes, kPrdTargetProxy);
-    // A copy shows the proxy of its reference, which goes on using it. A write here would only make
-    // the copy a stored feature.
-    if (!key || KIVSpecIsLocalValue(KIVISpecObject_var(this), key) != S_OK) return;
-    (void)ReleaseAllProxies(attributes, key);
-    (void)attributes->Unset(key);
-  }
-
   void WarnPointingObjects() {
     for (const KIVBaseUnknown_var& object : PrdListPointing(this)) {
       if (object->Answers<KIVIPrdPublication>()) WaitForTheName(object);
