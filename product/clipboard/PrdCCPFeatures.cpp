@@ -13,7 +13,6 @@
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIEarlySpec.h"
-#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecInstanceContext.h"
@@ -33,6 +32,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdConnectionRelay.h"
 #include "product/pointing/PrdProxyCounting.h"
 
 namespace {
@@ -193,17 +193,10 @@ KIVISpecObject_var CloneWithNewReference(const KIVISpecObject_var& newReference,
 
 void CreateExtensionCopies(const KIVISpecObject_var& source,
                            KIVBaseUnknown_Associations& associations, const KIVFormat* format) {
-  const KIVIExtendable_var base(source);
   const KIVBaseUnknown_var copy = associations.IsAssociatedTo(source);
-  if (!IsBreakLink(format) || !base || !copy) return;
+  if (!IsBreakLink(format) || !copy) return;
 
-  KIVListPtrKIVBaseUnknown* listed = nullptr;
-  (void)base->QueryAllExtensions(IID_KIVISpecObject, listed);
-  PrdObjects extensions;
-  for (KIVBaseUnknown* const one : TakeList(listed)) {
-    extensions.Append(KIVBaseUnknown_var::Adopt(one));
-  }
-  for (const KIVISpecObject_var extension : extensions) {
+  for (const KIVISpecObject_var extension : PrdListExtensions(source, IID_KIVISpecObject)) {
     if (associations.IsAssociatedTo(extension)) continue;
     // The clone has copies of these extensions already. CreateExtensionIn finds them.
     const KIVISpecObject_var counterpart =
