@@ -8,7 +8,6 @@
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIPrdConnection.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"

@@ -2,7 +2,6 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVIObjectCacheAccess.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 

@@ -4,7 +4,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"

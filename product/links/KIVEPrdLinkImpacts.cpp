@@ -16,7 +16,6 @@
 #include "product/links/PrdLinkServices.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
-#include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/paths/PrdPathSteps.h"

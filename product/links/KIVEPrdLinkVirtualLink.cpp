@@ -1,6 +1,5 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
-#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIVirtualLinkUpdateStamps.h"
 #include "product/links/KIVEPrdLink.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"

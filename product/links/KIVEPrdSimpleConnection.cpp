@@ -1,4 +1,3 @@
-#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
