@@ -281,9 +281,11 @@ bool KIVEPrdConnector::HasLostTarget() {
   return KIVDocumentServices::GetDocumentInSession(document) || !MayHaveShapeIn(product, document);
 }
 
-void KIVEPrdConnector::SetNoRestrictionFlag(unsigned char value) {
-  if (std::exchange(m_isRestricted, value != 0) == (value != 0)) return;
-  KIVPrdCacheServices::ResetTechnoCacheFromApplication(this, true, "");
+unsigned char KIVEPrdConnector::SetNoRestrictionFlag(unsigned char value) {
+  const bool former = std::exchange(m_isRestricted, value != 0);
+  if (former != m_isRestricted)
+    KIVPrdCacheServices::ResetTechnoCacheFromApplication(this, true, "");
+  return former;
 }
 
 /// Whether the geometry lies in the document of the product's reference, or in that of its active

@@ -65,7 +65,7 @@ class KIVEPrdConnector : public PrdLoggedFeature,
   // KIVEPrdConnectorCalls
   unsigned char IsDispatchEvent() override;
   HRESULT SwitchDispatchEvent(unsigned char on) override;
-  void SetNoRestrictionFlag(unsigned char value) override;
+  unsigned char SetNoRestrictionFlag(unsigned char value) override;
   KIVILinkableObject_var GiveTarget() override;
   bool HasLostTarget() override;
   void OnMOdifiedGeo() override { ++m_resets; }

@@ -173,9 +173,9 @@ HRESULT KIVPrdServices::GiveReferenceObject(const KIVIConnector_var& connector,
                                             KIVILinkableObject_var& target) {
   const KIVEPrdConnectorCalls_var calls(connector);
   if (!calls) return E_FAIL;
-  calls->SetNoRestrictionFlag(false);
+  const unsigned char wasRestricted = calls->SetNoRestrictionFlag(0);
   target = connector->GiveReferenceObject();
-  calls->SetNoRestrictionFlag(true);
+  (void)calls->SetNoRestrictionFlag(wasRestricted);
   return target ? S_OK : E_FAIL;
 }
 

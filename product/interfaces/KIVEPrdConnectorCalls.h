@@ -15,8 +15,9 @@ class KIVEPrdConnectorCalls : public virtual KIVBaseUnknown {
   virtual HRESULT SwitchDispatchEvent(unsigned char on) = 0;
 
   /// With 1, KIVIConnector::GiveReferenceObject hides geometry that lies outside the connector's
-  /// own product. KIVPrdServices::GiveReferenceObject sets 0 during its call.
-  virtual void SetNoRestrictionFlag(unsigned char value) = 0;
+  /// own product. KIVPrdServices::GiveReferenceObject sets 0 during its call. Returns the former
+  /// value.
+  virtual unsigned char SetNoRestrictionFlag(unsigned char value) = 0;
 
   /// The same as KIVIConnector::GiveReferenceObject, but also while the product is switched off.
   virtual KIVILinkableObject_var GiveTarget() = 0;

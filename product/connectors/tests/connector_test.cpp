@@ -19,6 +19,7 @@
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/connectors/PrdConnectorWatch.h"
 #include "product/connectors/PrdConnectors.h"
+#include "product/interfaces/KIVEPrdConnectorCalls.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVICstChanged.h"
@@ -343,15 +344,18 @@ TEST_F(Connector, AnswersNothingWhileItsComponentIsDeactivated) {
   EXPECT_TRUE(feature->IsUpToDate());
 }
 
-TEST_F(Connector, HandsOutForeignGeometryOnlyOnRequestOnceRestricted) {
+TEST_F(Connector, HandsOutForeignGeometryOnlyOnRequestWhileRestricted) {
   const KIVIConnector_var foreign = line.Root()->AddConnector(face, nullptr);
   KIVILinkableObject_var target;
-  for (const KIVIConnector_var& each : {foreign, connector, foreign}) {
-    EXPECT_EQ(KIVPrdServices::GiveReferenceObject(each, target), S_OK);
-    EXPECT_EQ(target, face);
+  for (const bool isRestricted : {false, true}) {
+    for (const KIVIConnector_var& each : {foreign, connector, foreign}) {
+      KIVEPrdConnectorCalls_var(each)->SetNoRestrictionFlag(isRestricted);
+      EXPECT_EQ(KIVPrdServices::GiveReferenceObject(each, target), S_OK);
+      EXPECT_EQ(target, face);
+    }
+    EXPECT_EQ(foreign->GiveReferenceObject(), isRestricted ? nullptr : face);
+    EXPECT_EQ(connector->GiveReferenceObject(), face);
   }
-  EXPECT_EQ(foreign->GiveReferenceObject(), nullptr);
-  EXPECT_EQ(connector->GiveReferenceObject(), face);
 }
 
 TEST_F(Connector, LeadsAlsoIntoAShapeThatItsPartHasFromAnotherOne) {
