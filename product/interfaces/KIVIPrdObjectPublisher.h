@@ -10,15 +10,15 @@ class KIVISpecObject;
 /// A public name is not empty or "..", holds none of "!", ":", "<" and ">", and does not end with a
 /// blank.
 /// Changes are undoable. Operations that answer an int answer 1 when done and 0 when not, unless
-/// told otherwise.
+/// told otherwise. When a publication could not be made, pointed or renamed,
+/// KIVError::KIVGetLastError(E_FAIL) tells the reason.
 KIV_INTERFACE(KIVIPrdObjectPublisher, "{4E69D249-A6FC-11D2-9433-0008C7194B40}")
 class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
  public:
   /// Makes a publication. It takes a connector, a face or a parameter of this product or below it
   /// (a face there as the path by which it was picked), a publication of a component, or null for a
   /// name without a target. 0 when the name is bad or taken. Also 0 for an object that cannot be
-  /// published: the publication then exists without a target. KIVError::KIVGetLastError(E_FAIL)
-  /// tells the reason of a 0.
+  /// published: the publication then exists without a target.
   ///
   /// KIVIPrdAppFactory::ListInverseLinks lists the objects that point at a publication.
   virtual int Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) = 0;

@@ -12,7 +12,6 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/system/KIVSessionState.h"
-#include "product/errors/PrdErrors.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmStartUpsFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -212,18 +211,11 @@ bool KIVPrdPublisher::CanReach(const KIVIPrdPublication_var& lower) {
 }
 
 int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) {
-  if (!PrdIsPublicName(name)) {
-    (void)PrdRefuse("ProductERR_827", {name});
-    return 0;
-  }
+  if (!PrdIsPublicName(name)) return PrdRefusePublication("ProductERR_827", this, name);
   const KIVIPrdObjectPublisher_var reference = Reference();
   const KIVIPrdPublication_var lower(object);
-  const auto refuse = [&](const char* key) {
-    (void)PrdRefuse(key, {name, KIVIProduct_var(this)->GetPartNumber()});
-    return 0;
-  };
   if (!reference || (object && !(lower ? CanReach(lower) : CanPublish(object, reference)))) {
-    return refuse("ProductERR_829");
+    return PrdRefusePublication("ProductERR_829", this, name);
   }
 
   KIVISpecObject_var publication;
@@ -231,7 +223,7 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
     if (!reference->Publish(name, nullptr)) return 0;  // Publish has left the reason
   } else if (const KIVISpecObject_var taken = PrdFindPublication(this, name)) {
     Announce(taken, name);
-    return refuse("ProductERR_828");
+    return PrdRefusePublication("ProductERR_828", this, name);
   } else if (!(publication = KIVISpecObject_var::Adopt(CreatePublication(this, name)))) {
     return 0;
   }
@@ -246,19 +238,20 @@ int KIVPrdPublisher::Publish(const KIVUnicodeString& name, KIVBaseUnknown* objec
     if (!object) PrdRedrawInstances(this);  // the tree also shows a publication without a target
     Announce(publication, name);
   }
-  return result == 1 ? 1 : refuse("ProductERR_829");
+  return result;
 }
 
 int KIVPrdPublisher::SetPublishedObject(const KIVUnicodeString& name, KIVBaseUnknown* object) {
   const KIVIPrdObjectPublisher_var reference = Reference();
   const KIVISpecObject_var publication = PrdFindPublication(this, name);
-  if (!object || !reference || !publication) return 0;
+  if (!publication) return PrdRefusePublication("ProductERR_835", this, name);
 
-  const KIVBaseUnknown_var target = ConnectorOn(object, reference);
+  const KIVBaseUnknown_var target = object && reference ? ConnectorOn(object, reference) : nullptr;
   const KIVBaseUnknown_var inside = target ? InsideReference(target, reference) : nullptr;
-  if (!inside) return 0;
+  if (!inside || (reference == this && FAILED(SetTarget(publication, inside)))) {
+    return PrdRefusePublication("ProductERR_829", this, name);
+  }
   if (reference == this) {
-    if (FAILED(SetTarget(publication, inside))) return 0;
     PrdRedrawInstances(this);
     RedrawEditedObject();
     return 1;
@@ -284,7 +277,7 @@ int KIVPrdPublisher::PublishLowerPublication(const KIVUnicodeString& name,
   if (!publication || lowerName.IsEmpty() ||
       FAILED(BuildLowerPublicationPath(this, name, lower, lowerName, path, depth)) || depth == 0 ||
       FAILED(publication->SetPath(path))) {
-    return 0;
+    return PrdRefusePublication(publication ? "ProductERR_829" : "ProductERR_835", this, name);
   }
   publication->JoinTarget();
   PrdRedrawInstances(this);

@@ -13,6 +13,7 @@
 #include "platform/techno/KIVISpecAttrTechno.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "platform/tree/KIVRedrawObject.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -119,10 +120,10 @@ KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication) {
   return KIVSpecStructure::TextOf(publication, kPrdKeys.PUBLISHING_PubName);
 }
 
-bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString& name) {
-  if (!PrdIsPublicName(name)) return false;
-  const KIVISpecObject_var holder = PrdFindPublication(publication->GetFather(), name);
-  return !holder || holder == publication;
+int PrdRefusePublication(const char* key, const KIVIProduct_var& product,
+                         const KIVUnicodeString& name) {
+  (void)PrdRefuse(key, {name, product ? product->GetPartNumber() : ""});
+  return 0;
 }
 
 std::vector<KIVBaseUnknown_var> PrdListPublications(const KIVBaseUnknown* product) {

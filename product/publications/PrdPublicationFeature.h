@@ -43,8 +43,10 @@ HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObje
 void PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
 HRESULT PrdRemoveListed(const KIVISpecAttrAccess_var& product, int position);
 
-/// Whether the name is allowed, and no other publication of the same product has it.
-bool PrdCanRename(const KIVISpecObject_var& publication, const KIVUnicodeString& name);
+/// Returns 0, as KIVIPrdObjectPublisher does for what it refuses, and leaves the reason: an error
+/// of the module's catalog about a publication of this name.
+int PrdRefusePublication(const char* key, const KIVIProduct_var& product,
+                         const KIVUnicodeString& name);
 
 // Neighbours
 

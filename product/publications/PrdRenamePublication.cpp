@@ -26,10 +26,16 @@
 namespace {
 
 /// The publication of the reference, which has to be renamed: all instances show its name. Empty
-/// when there is no publication, or when it cannot have the new name.
+/// when it cannot have the new name.
 KIVISpecObject_var RenamableOf(const KIVISpecObject_var& publication,
                                const KIVUnicodeString& newName) {
-  if (!publication || !PrdCanRename(publication, newName)) return nullptr;
+  const KIVIProduct_var product = publication->GetFather();
+  const KIVISpecObject_var holder = PrdFindPublication(product, newName);
+  const bool isTaken = holder && holder != publication;
+  if (isTaken || !PrdIsPublicName(newName)) {
+    PrdRefusePublication(isTaken ? "ProductERR_828" : "ProductERR_827", product, newName);
+    return nullptr;
+  }
   const KIVISpecObject_var renamable = PrdReferencePublication(publication);
   // Objects can wait for this publication since before the product was loaded. After the rename
   // they would not find the name any more, so they look now.
@@ -40,7 +46,10 @@ KIVISpecObject_var RenamableOf(const KIVISpecObject_var& publication,
 KIVISpecObject_var FindRenamable(const KIVIPrdObjectPublisher_var& product,
                                  const KIVUnicodeString& oldName, const KIVUnicodeString& newName) {
   (void)PrdLoadedReferenceOf(product);
-  return RenamableOf(PrdFindPublication(product, oldName), newName);
+  const KIVISpecObject_var publication = PrdFindPublication(product, oldName);
+  if (publication) return RenamableOf(publication, newName);
+  PrdRefusePublication("ProductERR_835", product, oldName);
+  return nullptr;
 }
 
 /// Appends the objects that point at the publication or at its instances to `objects`, and for each

@@ -4,6 +4,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVError.h"
 #include "platform/tree/KIVINavigateObjectModify.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -93,6 +94,25 @@ TEST_F(Publishing, ARefusalChangesNothing) {
   EXPECT_THAT(NamesOf(pump.Root()), ElementsAre("Seat", "Size"));
   EXPECT_EQ(SeatPath(), "Bolt.1!Head");
   EXPECT_EQ(Describe(Published(pump.Root(), "Size")), "L");
+}
+
+TEST_F(Publishing, ARefusalTellsTheReason) {
+  const KIVIConnector_var foreign =
+      line.Root()->AddConnector(KIVShapeServices::FindElement(bolt.box, "Face.5"), nullptr);
+  for (const KIVIPrdObjectPublisher_var pumps : {pump.Root(), ShownPump()}) {
+    const auto expectReason = [](int result, const char* reason) {
+      EXPECT_EQ(result, 0);
+      const KIVError_var error = KIVError::KIVGetLastError(E_FAIL);
+      ASSERT_TRUE(error) << reason;
+      EXPECT_THAT(error->GetNLSMessage().ConvertToChar(), testing::HasSubstr(reason));
+    };
+    expectReason(pumps->RenamePublication("Seat", "a!b"), "\"a!b\" is not allowed");
+    expectReason(pumps->RenamePublication("Seat", "Size"), "Pump has a publication Size already");
+    expectReason(pumps->RenamePublication("Rim", "Edge"), "Pump has no publication Rim");
+    expectReason(pumps->SetPublishedObject("Rim", foreign), "Pump has no publication Rim");
+    expectReason(pumps->SetPublishedObject("Seat", foreign), "Pump cannot publish this object");
+    expectReason(pumps->PublishLowerPublication("Seat", pumps, "Size"), "Pump cannot publish");
+  }
 }
 
 TEST_F(Publishing, TakesAFaceOfItsOwnOrOneThatWasPickedOnAComponent) {
