@@ -192,7 +192,8 @@ HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* docume
     hasConflicts = true;
     for (KIVIAlias* const each : *conflicts) {
       const KIVUnicodeString name = each->GetAlias();
-      PrdReportPartNumberConflict(name, each, server->FindRival(name, each).file);
+      PrdReportPartNumberConflict(name, PrdDocumentOf(each)->StorageName(),
+                                  server->FindRival(name, each).file);
     }
   }
   return hasConflicts ? E_FAIL : S_OK;

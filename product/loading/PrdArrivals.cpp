@@ -31,6 +31,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdShownPartNumbers.h"
 #include "product/pointing/PrdPointing.h"
 #include "product/settings/KIVPrdSettings.h"
 
@@ -158,7 +159,7 @@ void SynchronizeAndWatch(const KIVIProduct_var& reference) {
 }
 
 /// Makes the visualization files of parts and shapes that the new documents use but that stay
-/// closed. A view can then show them.
+/// closed. A view can then show them. The files also tell which part numbers clash.
 void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
   if (KIVPrdSettings::IsCacheOn() <= 0) return;
   KIVListValKIVBaseUnknown_var shown, made;
@@ -171,8 +172,10 @@ void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
       if (hasParts || id->GetType() == "KIVShape") shown.Append(id);
     }
   }
+  shown.RemoveDuplicates();  // each assembly names its parts
   // The errors have been reported already.
   KIVPrdPrivateServices::ReleaseError(PrdMakeVisualizationFiles(shown, made));
+  PrdReportShownNamesakes(shown);
 }
 
 /// The instances of these references that a view shows.

@@ -1,5 +1,6 @@
 #include "product/naming/KIVAliasModification.h"
 
+#include "platform/document/KIVDocument.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRoots.h"
@@ -35,7 +36,9 @@ void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeSt
   const KIVHybridNameServer_var partNumbers(m_server.Get());
   if (partNumbers && KIVPrdIsItARootProduct(KIVIProduct_var(m_object.Get()))) {
     const auto rival = partNumbers->FindRival(to, m_object);
-    if (rival) PrdReportPartNumberConflict(to, m_object, rival.file);
+    if (rival) {
+      PrdReportPartNumberConflict(to, PrdDocumentOf(m_object)->StorageName(), rival.file);
+    }
   }
   (void)m_server->AddObject(to, m_object);
 }

@@ -233,7 +233,7 @@ HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
       "ProductERR_34", kPrdErrorCatalog, modelPath, holder.Get(), name, canReconnect));
 }
 
-void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* product,
+void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, const KIVUnicodeString& file,
                                  const KIVUnicodeString& otherFile) {
   if (!PrdPartNumberCheck()) return;
   if (KIVIsEnvSet("PS_DISABLE_PN_WARNING")) {
@@ -242,10 +242,10 @@ void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* 
     return;
   }
   // sorted, so that the same conflict always gives the same message
-  std::set<std::string> files{PrdDocumentOf(product)->StorageName().ConvertToChar()};
+  std::set<std::string> files{file.ConvertToChar()};
   if (!otherFile.IsEmpty()) files.insert(otherFile.ConvertToChar());
   std::string places;
-  for (const std::string& file : files) places += (places.empty() ? " (" : ", ") + file;
+  for (const std::string& each : files) places += (places.empty() ? " (" : ", ") + each;
   const auto error = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, partNumber);
   const KIVUnicodeString parameters[] = {partNumber, places + ")"};
   error->SetNLSDiagnosticParams(2, parameters);

@@ -68,8 +68,8 @@ HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,
 HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
                                      const KIVUnicodeString& modelPath, KIVIContainer* container);
 
-/// Tells the user that another product has the same part number, and in which files the two lie.
-void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, KIVIAlias* product,
+/// Tells the user that two products have the same part number, and in which files they lie.
+void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, const KIVUnicodeString& file,
                                  const KIVUnicodeString& otherFile);
 
 /// The reference product with that part number in the container itself, or null. The caller

@@ -9,6 +9,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
+#include "product/naming/PrdPartNumbers.h"
 
 namespace {
 
@@ -42,4 +43,19 @@ KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeS
     if (path != except && std::ranges::any_of(KIVListWaitingFor(path), isIncluded)) return path;
   }
   return {};
+}
+
+void PrdReportShownNamesakes(const KIVListValKIVBaseUnknown_var& documents) {
+  if (!AnyIsOnlyShown()) return;
+  for (const KIVIDocId_var id : documents) {
+    const auto* const picture = KIVVisualizationFile::GetHead(id);
+    if (!picture || picture->partNumber.IsEmpty()) continue;
+    const KIVUnicodeString path = id->GetIdentifier(), partNumber = picture->partNumber;
+    for (KIVDocument* const user : KIVListWaitingFor(path)) {
+      const KIVHybridNameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
+      if (!server) continue;
+      const auto rival = server->FindRival(partNumber, nullptr, path);
+      if (rival) PrdReportPartNumberConflict(partNumber, path, rival.file);
+    }
+  }
 }

@@ -23,3 +23,7 @@ std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly);
 /// that it includes. Empty when there is none. The part with the path `except` does not count.
 KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
                                   const KIVUnicodeString& except = "");
+
+/// Tells the user which of these documents (KIVIDocId) are shown parts whose part number another
+/// document has, in an assembly that uses both.
+void PrdReportShownNamesakes(const KIVListValKIVBaseUnknown_var& documents);

@@ -350,6 +350,25 @@ TEST_F(Cache, WhoListensHearsOfALoadTheSameInATransactionAndOutside) {
   }
 }
 
+TEST_F(Cache, AnOpenReportsPartsOfOneNumberAlsoWhileTheyStayClosed) {
+  KIVDocument* part = nullptr;
+  Must(KIVDocumentServices::Open(motor.Path(), part));
+  motor.Root()->SetPartNumber("Bolt");  // nobody sees that another part has it
+  Must(KIVDocumentServices::Save(part));
+  for (const bool isCacheOn : {false, true}) {
+    CloseAllDocuments();
+    Use(isCacheOn);
+    const KIVIReporter_var reporter(KIVSession::GetPtrSession());
+    reporter->Clear();
+    Open();
+    ASSERT_EQ(reporter->GetCount(), 1);
+    EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
+                testing::AllOf(testing::HasSubstr(bolt.Path().ConvertToChar()),
+                               testing::HasSubstr(motor.Path().ConvertToChar())));
+  }
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+}
+
 TEST_F(Cache, AnAssemblyMakesRoomForItsNextVersionWithPartsOfTheSameNumbers) {
   const TemporaryFolder later;
   const TestAssembly next("Frame");
