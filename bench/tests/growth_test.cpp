@@ -577,9 +577,11 @@ int LooksAtFiles(int places) {
   return s_looks - before;
 }
 
-/// To load a cell of the hall that is on view, and to let it go.
-double RequestsToComeAndGo(int places) {
+/// To load a cell of the hall that is on view, perhaps in a scene, and to let it go.
+double RequestsToComeAndGo(int places, bool isInScene) {
   const Hall hall(1, places);
+  KIVITransientModel_var scene;
+  if (isInScene) Must(KIVTransientModelServices::OpenScene(hall.hall.Root(), scene));
   const ShownRoot view(hall.hall.Root());
   KIVIProduct_var cell = hall.hall.Find("Cell0.1");
   return RequestsFor([&] {
@@ -665,8 +667,10 @@ TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE(Hall(100, 1).looks / 100, 30) << "for a cell, whatever parts it shares with others";
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
   EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
-  const double forEach = (RequestsToComeAndGo(110) - RequestsToComeAndGo(10)) / 100 / 10;
-  EXPECT_LE(forEach, 8) << "for each place of a part";
+  for (const bool isInScene : {false, true}) {
+    const double more = RequestsToComeAndGo(110, isInScene) - RequestsToComeAndGo(10, isInScene);
+    EXPECT_LE(more / 100 / 10, 8) << "for each place of a part";
+  }
 }
 
 }  // namespace

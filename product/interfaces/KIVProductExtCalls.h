@@ -80,7 +80,8 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   virtual KIVBaseUnknown_var GetVirtualRep() = 0;
   /// Removes the virtual representation. False when the product had none.
   virtual bool ForgetVirtualRep() = 0;
-  /// Whether the product itself shows its virtual representation. A scene may show something else.
+  /// Whether the product shows its virtual representation. False when a scene has chosen what it
+  /// shows, even if that is the same.
   virtual bool ShowsVirtualRep() = 0;
 
   virtual unsigned char ForceCompoundVisualization() = 0;

@@ -38,7 +38,6 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 #include "product/settings/KIVPSCmdAvailabilityService.h"
 #include "product/view/PrdVisualChildren.h"
@@ -212,8 +211,7 @@ bool PrdKeepsPicture(const KIVIProduct_var& component) {
 
 bool PrdHasKeptPicture(const KIVIProduct_var& component) {
   const auto state = KIVProductExtCalls_var::Existing(component);
-  return state && state->ShowsVirtualRep() &&
-         !SceneOf(component);  // a scene may have chosen the picture
+  return state && state->ShowsVirtualRep();
 }
 
 void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome) {

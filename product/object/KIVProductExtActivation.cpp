@@ -89,7 +89,8 @@ KIVBaseUnknown_var KIVProductExt::GetVirtualRep() { return m_virtualRep.Get(); }
 bool KIVProductExt::ForgetVirtualRep() { return std::exchange(m_virtualRep, {}) != nullptr; }
 
 bool KIVProductExt::ShowsVirtualRep() {
-  return m_virtualRep && !m_activeReps.IsEmpty() && m_activeReps[1].Get() == m_virtualRep;
+  return m_virtualRep && !m_activeReps.IsEmpty() && m_activeReps[1].Get() == m_virtualRep &&
+         !HasChoiceOfScene();
 }
 
 void KIVProductExt::CatchUpOffView() {

@@ -244,12 +244,20 @@ TEST_F(Cache, WhoAsksWhatAComponentShowsHearsOfThePartAsSoonAsThatIsLoaded) {
 }
 
 TEST_F(Cache, AComponentTurnsToThePartAndBackForGoodAlsoInAScene) {
-  for (const bool isOpenedBefore : {false, true}) {
+  for (const std::string when : {"afterwards", "before", "before, with a choice"}) {
+    SCOPED_TRACE(when);
+    const bool isOpenedBefore = when != "afterwards";
     OpenWithCache();
     const Shown view(line.Root());
     KIVITransientModel_var scene;
     const auto open = [&] { Must(KIVTransientModelServices::OpenScene(line.Root(), scene)); };
     if (isOpenedBefore) open();
+    if (when.ends_with("choice")) {
+      const KIVIProductInSession_var chosen = line.Find("Motor.1");
+      for (const char* name : {"", "Default"}) {
+        Must(chosen->SetActiveShapeRep(name, 1, 0, KIVRep3D, 1, /*persist=*/0));
+      }
+    }
     Must(Switch(line.Root(), "ProdMode"));
     if (!isOpenedBefore) open();
     const KIVIProductRep_var component(line.Find("Motor.1"));
