@@ -163,7 +163,7 @@ class RandomUser {
 TEST(RandomUser, LosesNothingWhateverTheOrderOfTheSteps) {
   Tallies tallies;
   ForEachSeed(14, [&](unsigned seed) { RandomUser(seed, tallies).Work(); });
-  if (HasFailure() || (std::getenv("KIV_SEED") && !std::getenv("KIV_SOAK_SECONDS"))) return;
+  if (HasFailure() || std::getenv("KIV_SEED")) return;  // a few seeds need not have every step
 
   for (const auto& [name, tally] : tallies) {
     std::printf("%-26s %6d of %6d\n", name.c_str(), tally.effective, tally.tried);
