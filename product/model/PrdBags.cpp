@@ -105,6 +105,13 @@ KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product) {
   return found;
 }
 
+KIVListValKIVBaseUnknown_var PrdShapesOf(const KIVIPrdRepresentation_var& representation,
+                                         const IID& answered) {
+  KIVListValKIVBaseUnknown_var* shapes = nullptr;
+  if (representation) (void)representation->ListShapes(shapes, answered);
+  return TakeList(shapes);
+}
+
 KIVListValKIVBaseUnknown_var PrdRepsIn(const KIVIProductRep_var& bag) {
   KIVListValKIVBaseUnknown_var* representations = nullptr;
   if (bag) (void)bag->GetListOfRep(representations);

@@ -33,6 +33,11 @@ KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product);
 KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product);
 KIVIPrdRepresentation_var PrdDefaultRepOf(const KIVIProduct_var& product);
 
+/// The shapes of a representation, which may be an empty handle, as far as they answer the
+/// interface. Loads their documents where the settings allow it.
+KIVListValKIVBaseUnknown_var PrdShapesOf(const KIVIPrdRepresentation_var& representation,
+                                         const IID& answered = IID_KIVBaseUnknown);
+
 /// All representations that a bag stores. `bag` may be an empty handle.
 KIVListValKIVBaseUnknown_var PrdRepsIn(const KIVIProductRep_var& bag);
 

@@ -350,11 +350,7 @@ HRESULT KIVProductExt::ListActiveRepLinksNames(KIVListValKIVUnicodeString& names
 HRESULT KIVProductExt::ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) {
   shapes.RemoveAll();
   TurnFromPictureToPart();
-  for (const KIVIPrdRepresentation_var representation : ActiveReps()) {
-    KIVListValKIVBaseUnknown_var* ofOne = nullptr;
-    (void)representation->ListShapes(ofOne, IID_KIVBaseUnknown);
-    for (const KIVBaseUnknown_var& shape : TakeList(ofOne)) shapes.Append(shape);
-  }
+  for (const KIVBaseUnknown_var& active : ActiveReps()) shapes.Append(PrdShapesOf(active));
   return S_OK;
 }
 

@@ -80,9 +80,7 @@ bool HasShapes(const KIVIPrdRepresentation_var& representation) {
   if (!representation) return false;
   // the usual case, which needs no list
   if (SUCCEEDED(representation->GetLoadState(1))) return true;
-  KIVListValKIVBaseUnknown_var* shapes = nullptr;
-  (void)representation->ListShapes(shapes, IID_KIVILinkableObject);
-  return !TakeList(shapes).IsEmpty();
+  return !PrdShapesOf(representation, IID_KIVILinkableObject).IsEmpty();
 }
 
 }  // namespace

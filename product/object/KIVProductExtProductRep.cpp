@@ -66,12 +66,6 @@ bool HasLink(KIVIPrsRep* representation, const _SEQUENCE_octet& link) {
   return false;
 }
 
-bool HasShape(KIVIPrdRepresentation* representation, const KIVILinkableObject_var& shape) {
-  KIVListValKIVBaseUnknown_var* shapes = nullptr;
-  (void)representation->ListShapes(shapes, IID_KIVILinkableObject);
-  return TakeList(shapes).Locate(shape) != 0;
-}
-
 repMode ToRepMode(int mode) {
   return mode == RM_DESIGN || mode == RM_VISUALIZATION ? static_cast<repMode>(mode) : RM_DEFAULT;
 }
@@ -211,11 +205,7 @@ HRESULT KIVProductExt::GetListOfRep(KIVListValKIVBaseUnknown_var*& representatio
   return representations ? S_OK : E_FAIL;
 }
 
-KIVListValKIVBaseUnknown_var KIVProductExt::StoredReps() {
-  KIVListValKIVBaseUnknown_var* representations = nullptr;
-  (void)GetListOfRep(representations);
-  return TakeList(representations);
-}
+KIVListValKIVBaseUnknown_var KIVProductExt::StoredReps() { return PrdRepsIn(this); }
 
 bool KIVProductExt::HasVirtualRep() {
   if (!KIVPrdDevelFlags::VirtualRep() || !KIVPrdSettings::IsCacheOn()) return false;
@@ -400,7 +390,7 @@ HRESULT KIVProductExt::AddShape(KIVILinkableObject_var& shape, const KIVUnicodeS
 
   HRESULT result = E_FAIL;
   if (isNew || force) {
-    const bool isThere = HasShape(representation, shape);
+    const bool isThere = PrdShapesOf(representation, IID_KIVILinkableObject).Locate(shape) != 0;
     if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
       (void)RemoveAllActiveReps();
     }

@@ -51,17 +51,11 @@ Objects AllActiveRepsOf(const KIVIPrd3DVisuRepresentations_var& product) {
   return representations;
 }
 
-Objects ShapesOf(const KIVIPrdRepresentation_var& representation) {
-  Objects* list = nullptr;
-  if (representation) (void)representation->ListShapes(list, CLSID_KIVBaseUnknown);
-  return TakeList(list);
-}
-
 /// The view of the first active representation that has a shape in the path.
 KIVI3DGeoVisu_var RepInPath(const KIVIProduct_var& product, const KIVPathElement& path) {
   const auto isInPath = [&](KIVBaseUnknown* shape) { return shape && path.FindElement(shape); };
   for (const KIVBaseUnknown_var& representation : AllActiveRepsOf(product)) {
-    if (std::ranges::any_of(ShapesOf(representation), isInPath)) return representation;
+    if (std::ranges::any_of(PrdShapesOf(representation), isInPath)) return representation;
   }
   return nullptr;
 }
@@ -154,7 +148,7 @@ void KIVAsmPart3DView::DrawShapes(KIV3DBagRep& bag, KIVBaseUnknown* object) {
     for (const KIVBaseUnknown_var& active : AllActiveRepsOf(object)) {
       Draw(bag, active);
       if (!DrawsFlat()) continue;
-      for (const KIVBaseUnknown_var& shape : ShapesOf(active)) Draw(bag, shape);
+      for (const KIVBaseUnknown_var& shape : PrdShapesOf(active)) Draw(bag, shape);
     }
   }
 }
