@@ -14,18 +14,10 @@ void KIVProdLinksModif::mRedo(int, KIVSetSpec&) {
   if (m_added) {
     PrdLinkInReplay(m_holding, m_pointed);
   } else {
-    RemoveLink();
+    (void)KIVPrdDocServices::RemoveProductLink(m_holding, m_pointed, 0);
   }
 }
 
 void KIVProdLinksModif::mRefuse(KIVSetSpec&) {
-  if (!m_added) {
-    PrdLinkInReplay(m_holding, m_pointed);
-  } else if (FAILED(KIVPrdDocServices::IsDocUsedAsProduct(m_holding, m_pointed))) {
-    RemoveLink();
-  }
-}
-
-void KIVProdLinksModif::RemoveLink() {
-  (void)KIVPrdDocServices::RemoveProductLink(m_holding, m_pointed, 0);
+  m_added ? PrdUnlinkWhenUnused(m_holding, m_pointed) : PrdLinkInReplay(m_holding, m_pointed);
 }

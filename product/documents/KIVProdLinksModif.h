@@ -20,8 +20,6 @@ class KIVProdLinksModif : public KIVSpecModification {
   void mRefuse(KIVSetSpec& touched) override;
 
  private:
-  void RemoveLink();
-
   const KIVDocument_var m_holding;
   const KIVDocument_var m_pointed;
   const KIVDocumentLock m_lock;

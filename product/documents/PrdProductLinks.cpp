@@ -65,10 +65,7 @@ class AbsentLinkRecord final : public KIVPrdSmallRecord {
     if (KIVDocument* const pointed = Pointed()) PrdLinkInReplay(m_pointing, pointed);
   }
   void Refuse() override {
-    KIVDocument* const pointed = Pointed();
-    if (!pointed || SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(m_pointing, pointed))) return;
-    KIVPrdPrivateServices::ReleaseError(
-        KIVPrdDocServices::RemoveProductLink(m_pointing, pointed, /*recordUndo=*/0));
+    if (KIVDocument* const pointed = Pointed()) PrdUnlinkWhenUnused(m_pointing, pointed);
   }
 
  private:

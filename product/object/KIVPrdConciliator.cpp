@@ -136,7 +136,7 @@ HRESULT KIVPrdConciliator::Conciliate(unsigned char full) {
       ConciliateByPosition(m_component);
     } else {
       full ? ConciliateAttributes(m_component) : RebuildAttributes(m_component);
-      RemoveUnusedLink();
+      PrdUnlinkWhenUnused(PrdDocumentOf(component), PrdDocumentOf(from));
     }
 
     if (exit) (void)exit->EndConciliation();
@@ -180,10 +180,6 @@ void KIVPrdConciliator::WarnPointingObjects(const KIVISpecObject_var& object) {
       Warn(KIVISpecObject_var(users.back()));
     }
   });
-}
-
-void KIVPrdConciliator::RemoveUnusedLink() const {
-  PrdUnlinkWhenUnused(PrdDocumentOf(m_component.instance), PrdDocumentOf(m_component.from));
 }
 
 void KIVPrdConciliator::Redraw(bool full) const {

@@ -46,7 +46,6 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   /// Takes away the extension features that other applications hung on the instance.
   static void RemoveExtensions(const Move& move);
   static void WarnPointingObjects(const KIVISpecObject_var& object);
-  void RemoveUnusedLink() const;
   void Redraw(bool full) const;
 
   // KIVPrdConciliatorAttributes.cpp. Each of these plugs the instance to its new reference, and

@@ -260,12 +260,8 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
 
 void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
   const KIVISpecObject_var father = i_GetReferenceProduct();
-  KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(model);
-  if (!pointing || !pointed) return;
-  // When the documents are linked already, there is nothing to do.
-  if (SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
-  if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);
+  if (pointed && !IsProcessOn(pointed, father)) PrdLinkBeforeUse(PrdDocumentOf(father), pointed);
 }
 
 KIVIProduct_var KIVProductExt::Introduce(const KIVIProduct_var& product,
