@@ -97,8 +97,7 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
       unwanted += path + " ";
     }
     if (unwanted.IsEmpty()) return S_OK;
-    return KIVError::GetReturn(KIVReturnError,
-                               PrdNewError<KIVInputError>("ProductERR_4", {unwanted}));
+    return PrdRefuse("ProductERR_4", {unwanted});
   }
 
   HRESULT UnkeepAll() override {

@@ -44,11 +44,9 @@
 
 namespace {
 
-HRESULT Refuse(KIVError* error) { return KIVError::GetReturn(KIVReturnError, error); }
-
 HRESULT RefuseWithWarning(const KIVError_var& error) {
   error->SetInformationOnErrorType(KIVErrorTypeWarning);
-  return Refuse(error);
+  return KIVError::KIVSetLastError(error);
 }
 
 /// Whether a rule of the user is being asked by one of the two checks.
@@ -90,11 +88,11 @@ bool IsInCollection(const KIVIProduct_var& reference, KIVIProduct* father, KIVIP
 HRESULT CheckStructure(KIVIProduct* father, KIVIProduct* product, KIVIProduct* kindOf,
                        bool& isAskingRules) {
   if (KIVPrdIsAProductFromKIVPart(father) || !RulesAllow(father, product, isAskingRules)) {
-    return Refuse(PrdNewError<KIVInputError>("ProductERR_60"));
+    return PrdRefuse("ProductERR_60");
   }
   const KIVIProduct_var reference = product->GetReferenceProduct();
   if (PrdContains(reference, father->GetReferenceProduct())) {
-    return Refuse(PrdNewError<KIVInputError>("ProductERR_35"));
+    return PrdRefuse("ProductERR_35");
   }
   if (!IsInCollection(reference, father, kindOf)) return S_OK;
   return RefuseWithWarning(
@@ -134,7 +132,7 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
       check(part.partNumber, nullptr, part.path);
     }
   }
-  return conflicts && !PrdContains(father, root) ? Refuse(conflicts) : S_OK;
+  return conflicts && !PrdContains(father, root) ? KIVError::KIVSetLastError(conflicts) : S_OK;
 }
 
 HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoading,
@@ -208,7 +206,7 @@ void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_va
 
 HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct* father, KIVIProduct* product,
                                             unsigned char sameDocument) {
-  if (!father || !product) return Refuse(PrdNewError<KIVInputError>("ProductERR_60"));
+  if (!father || !product) return PrdRefuse("ProductERR_60");
   const KIVIProduct_var design = PrdLoadedReferenceOf(father);
   const HRESULT result =
       CheckStructure(father, product, design, KIVSessionState<Validations>().ofInsertion);

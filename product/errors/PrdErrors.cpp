@@ -51,12 +51,16 @@ KIVUnicodeString PrdGetSearchMsg(const KIVString& key) {
   return KIVMsgCatalog::BuildMessage("PRDWorkshop", key.c_str());
 }
 
+KIVError_var PrdObjectionToCommand(const KIVIProduct_var& product,
+                                   const KIVUnicodeString& command) {
+  const KIVError_var error = KIVError::KIVGetLastError(
+      KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(product, command));
+  if (error) error->SetInformationOnErrorType(KIVErrorTypeWarning);
+  return error;
+}
+
 bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command) {
-  const HRESULT result =
-      KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(product, command);
-  const KIVError_var error = FAILED(result) ? KIVError::KIVGetLastError(result) : nullptr;
-  if (!error) return false;
-  error->SetInformationOnErrorType(KIVErrorTypeWarning);
-  new KIVPrdErrorPopup(error.Get());  // the popup deletes itself
-  return true;
+  const KIVError_var error = PrdObjectionToCommand(product, command);
+  if (error) new KIVPrdErrorPopup(error.Get());  // the popup deletes itself
+  return error != nullptr;
 }

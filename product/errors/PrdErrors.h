@@ -42,7 +42,10 @@ void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
 void PrdTellOfRefusedEdit(const KIVISpecObject_var& feature, const KIVUnicodeString& kept,
                           const KIVString& key);
 
-/// Whether data management forbids the command on this component. The user is then told why.
+/// Why data management forbids the command on this component, as a warning; empty when it does not.
+KIVError_var PrdObjectionToCommand(const KIVIProduct_var& product, const KIVUnicodeString& command);
+
+/// Whether there is a PrdObjectionToCommand. The user is then told.
 bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command);
 
 /// The message of this key in the catalog "PRDWorkshop"; empty when the catalog lacks it.

@@ -363,7 +363,7 @@ HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
     return PrdFailure();
   }
   if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(this, representation)) {
-    return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
+    return PrdRefuse("ProductERR_37");
   }
   if (deactivateOthers) (void)DeactivateAllLinks();
   const PrdShownShapes before = GetShownShapes();

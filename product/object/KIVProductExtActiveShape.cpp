@@ -23,13 +23,8 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
-#include "product/settings/KIVPSCmdAvailabilityService.h"
 
 namespace {
-
-HRESULT Refusal(KIVError* error) {
-  return KIVError::GetReturn(KIVReturnError, error, nullptr, __FILE__, __LINE__);
-}
 
 /// Whether the product lies below an assembly that contains itself, as in a ring of documents.
 /// Walks down the structure end above such a product, but copies of it may exist.
@@ -85,11 +80,8 @@ HRESULT KIVProductExt::SetActiveShapeRep(const KIVUnicodeString& name, unsigned 
                                          unsigned char allInstances, const KIVRepMode& mode,
                                          unsigned char variant, unsigned char persist) {
   if (!allInstances) {
-    const HRESULT available =
-        KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(this, "RepActivatation");
-    if (const KIVError_var error = KIVError::KIVGetLastError(available)) {
-      error->SetInformationOnErrorType(KIVErrorTypeWarning);
-      return Refusal(error);
+    if (const KIVError_var error = PrdObjectionToCommand(this, "RepActivatation")) {
+      return KIVError::KIVSetLastError(error);
     }
     return SetActiveShapeRepOnElement(name, redraw, mode, variant, persist);
   }
@@ -99,7 +91,8 @@ HRESULT KIVProductExt::SetActiveShapeRep(const KIVUnicodeString& name, unsigned 
     const HRESULT result =
         Of(instance)->SetActiveShapeRepOnElement(name, redraw, mode, variant, persist);
     if (SUCCEEDED(result)) continue;
-    if (const KIVError_var error = KIVError::KIVGetLastError(result)) return Refusal(error);
+    if (const KIVError_var error = KIVError::KIVGetLastError(result))
+      return KIVError::KIVSetLastError(error);
     overall = S_FALSE;
   }
   return overall;
@@ -161,7 +154,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
     (void)KIVPrdRealPrivateServices::SetShapeNamePersistActivation(stored, name);
     RecordOwnBag();
   });
-  return error ? Refusal(error) : S_OK;
+  return error ? KIVError::KIVSetLastError(error) : S_OK;
 }
 
 void KIVProductExt::ShowInstead(const PrdShownShapes& before, unsigned char redraw,

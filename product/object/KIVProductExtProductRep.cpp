@@ -610,7 +610,7 @@ HRESULT KIVProductExt::Activate(const KIVIPrdRepresentation_var& representation)
 
   if (KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(Self(), representation)) {
     RecordShapeStatus(PrdShapeInactive);
-    return KIVError::KIVSetLastError(PrdNewError<KIVInputError>("ProductERR_37"));
+    return PrdRefuse("ProductERR_37");
   }
   return AddActiveRep(representation);
 }

@@ -5,6 +5,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/system/KIVError.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -18,7 +19,6 @@
 #include "product/model/PrdScenes.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
-#include "product/settings/KIVPSCmdAvailabilityService.h"
 
 namespace {
 
@@ -73,10 +73,7 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
                                            const KIVUnicodeString& name, KIVRepMode mode,
                                            unsigned char variant) {
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
-  const HRESULT available =
-      KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(this, "ManageRep");
-  if (const KIVError_var error = KIVError::KIVGetLastError(available)) {
-    error->SetInformationOnErrorType(KIVErrorTypeWarning);
+  if (const KIVError_var error = PrdObjectionToCommand(this, "ManageRep")) {
     (void)KIVPrdPrivateServices::ReportError(nullptr, error);
     return static_cast<int>(KIVError::GetReturn(KIVReturnError, error));
   }
