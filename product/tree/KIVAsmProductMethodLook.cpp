@@ -1,3 +1,5 @@
+#include <memory>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/feature/KIVIOsmExtendable.h"
@@ -9,13 +11,14 @@
 #include "product/interfaces/KIVICustoIconProductPDMObjectMask.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/PrdConnectionRelay.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 #include "product/tree/KIVAsmProductMethod.h"
-#include "product/tree/PrdIconCollector.h"
 #include "product/tree/PrdProductState.h"
 
 namespace {
@@ -76,11 +79,6 @@ template <class Interface>
 KIVUnicodeString MaskOf(const KIV_var<Interface>& object) {
   KIVUnicodeString name;
   return object && object->GetMask(name) == S_OK ? name : "";
-}
-
-KIVIDocEnvironment* EnvironmentOf(const KIVIProduct_var& product) {
-  const KIVDocument* const document = PrdDocumentOf(product);
-  return document ? document->GetDocEnvironment() : nullptr;
 }
 
 /// The standard masks of one node, for each kind of reference.
@@ -150,11 +148,31 @@ struct Masks {
   const KIVUnicodeString documentMask;
 };
 
-void AskIconProviders(const KIVIProduct_var& product, const KIVIGraphNode_var& node) {
+/// Sets the icon and the masks that a provider has for the product.
+void AskIconProvider(KIVIIconProvider& provider, KIVBaseUnknown* product, KIVIGraphNode& node) {
+  KIVUnicodeString icon;
+  (void)provider.GetIcon(product, icon);
+  if (!icon.IsEmpty()) node.SetIcon(icon);
+
+  KIVListValKIVUnicodeString names;
+  int** array = nullptr;
+  (void)provider.GetMasks(product, names, array);
+  const std::unique_ptr<int*[]> records(array);
+  for (int i = 1; records && i <= names.Size(); ++i) {
+    const std::unique_ptr<int[]> record(records[i - 1]);
+    KIVUnicodeString name;
+    if (record && KIVGraphNode::isPixmapNameValid(names[i], name)) {
+      node.AddMask(name, record[0], record[1], record[2]);
+    }
+  }
+}
+
+void AskIconProviders(const KIVIProduct_var& product, KIVIGraphNode& node) {
   const KIVIProviders_var registry = PrdDocumentOf(product);
-  int hasIcon = 0;
-  PrdIconCollector collector(product.GetComponent(), node, &hasIcon);
-  if (registry) (void)KIVProvidersServices::ForEachProvider(registry, collector);
+  for (KIVBaseUnknown* const each : PrdProvidersOf(registry, IID_KIVIIconProvider)) {
+    const KIVIIconProvider_var provider(each);
+    if (provider) PrdAskProvider([&] { AskIconProvider(*provider, product.GetComponent(), node); });
+  }
 }
 
 }  // namespace
@@ -166,7 +184,8 @@ void KIVAsmProductMethod::UpdateIconAndMask(KIVNavigInstance* instance) {
 
   const State state(product);
   const Custom custom = GetCustoIcon(product, state.reference == State::Reference::kRoot);
-  KIVIDocEnvironment* const environment = EnvironmentOf(product);
+  const KIVDocument* const document = PrdDocumentOf(product);
+  KIVIDocEnvironment* const environment = document ? document->GetDocEnvironment() : nullptr;
   const Masks masks{*node, state, custom, MaskOf<KIVICustoIconProductDocumentMask>(environment)};
   switch (state.reference) {
     case State::Reference::kRoot:
@@ -184,9 +203,10 @@ void KIVAsmProductMethod::UpdateIconAndMask(KIVNavigInstance* instance) {
   }
   masks.Add(MaskOf<KIVICustoIconProductCentralMask>(product), kCentre);
   masks.Add(MaskOf<KIVICustoIconProductPDMObjectMask>(environment));
-  AskIconProviders(product, node);
+  AskIconProviders(product, *node);
 
   if (!state.isDeactivated) return;
-  const KIVIDocEnvironment* const origin = EnvironmentOf(product->GetReferenceProduct());
-  if (origin && origin->GetImpl()->IsAKindOf("LOQ1")) masks.Add("I_MaskInactive", kShapeCorner);
+  if (PrdIsKeptIn(PrdReferenceDocumentOf(product), "LOQ1")) {
+    masks.Add("I_MaskInactive", kShapeCorner);
+  }
 }
