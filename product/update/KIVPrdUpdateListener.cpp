@@ -61,13 +61,14 @@ std::vector<KIVIProduct_var> RootsAbove(const std::vector<KIVIProduct_var>& refe
   return roots;
 }
 
-void ApplyStamp(const KIVPrdPartInstanceTSAssociation& association) {
-  const KIVISpecObject_var instance = association.GetProduct();
-  const time_t seconds = association.GetTimeStamp().GetTimeInSeconds();
-  if (FAILED(KIVSpecSetTimeStamp(instance, seconds))) return;  // it has been removed since
+/// Gives the instance and its own bag this time stamp. False for an instance that was removed.
+bool ApplyStamp(const KIVISpecObject_var& instance, const KIVTime& stamp) {
+  const time_t seconds = stamp.GetTimeInSeconds();
+  if (FAILED(KIVSpecSetTimeStamp(instance, seconds))) return false;
   if (const KIVISpecObject_var bag = GetBagRepFeature(instance, KIVRep3D, 1, 0, 1)) {
     (void)KIVSpecSetTimeStamp(bag, seconds);
   }
+  return true;
 }
 
 }  // namespace
@@ -192,7 +193,9 @@ void KIVPrdUpdateListener::SendEndOpenYUFNotif(KIVDocument* document) {
   m_isOpening = false;
   if (document) {
     CheckOpenedDocument(document);
-    for (const auto& [instance, stamp] : std::exchange(m_stamps, {})) ApplyStamp(*stamp);
+    for (const auto& [instance, stamp] : std::exchange(m_stamps, {})) {
+      ApplyStamp(KIVISpecObject_var(instance), stamp->GetTimeStamp());
+    }
   }
   const KIVPrdDispatchOff dispatchOff;
   DispatchCallbacks(KIVPrdGetRootEventDispatcher(), KIVNew<KIVPrdEndOpenYUFNotification>(document));
@@ -276,10 +279,7 @@ void KIVPrdServices::SetPartInstanceTS(KIVIProduct* instance, const KIVTime& sta
     // stamp.
   }
 
-  if (SUCCEEDED(KIVSpecSetTimeStamp(feature, stamp.GetTimeInSeconds()))) {
+  if (ApplyStamp(feature, stamp)) {
     KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener())->AddPartInstanceTS(instance, stamp);
-  }
-  if (const KIVISpecObject_var bag = GetBagRepFeature(feature, KIVRep3D, 1, 0, 1)) {
-    (void)KIVSpecSetTimeStamp(bag, stamp.GetTimeInSeconds());
   }
 }
