@@ -76,14 +76,11 @@ KIVIProduct_var InternalReferenceOf(const KIVIProduct_var& product) {
   return KIVPrdIsItARootProduct(reference) ? nullptr : reference;
 }
 
-KIVListValKIVBaseUnknown_var InstancesOf(const KIVISpecObject_var& reference) {
-  return TakeAll(KIVSpecListInstances(reference));
-}
-
 /// The instances of the reference in its own document, without those that the clipboard holds.
 std::vector<KIVIProduct_var> ComponentsMadeFrom(const KIVIProduct_var& reference) {
   std::vector<KIVIProduct_var> components;
-  for (const KIVIProduct_var instance : InstancesOf(reference)) {
+  for (const KIVIProduct_var instance :
+       TakeAll(KIVSpecListInstances(KIVISpecObject_var(reference)))) {
     if (PrdDocumentOf(instance) == PrdDocumentOf(reference) && instance->GetFatherProduct()) {
       components.push_back(instance);
     }

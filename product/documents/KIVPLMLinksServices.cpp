@@ -1,12 +1,12 @@
 #include "product/documents/KIVPLMLinksServices.h"
 
-#include "platform/document/KIVIContainer.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
+#include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdLinks.h"
 #include "product/interfaces/KIVIVirtualConnector.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
@@ -28,17 +28,6 @@ int PositionOf(KIVIConnector* connector, KIVIConnection* connection) {
   return 0;
 }
 
-KIVISpecObject_var AddFamily(const KIVISpecObject_var& connection, const KIVUnicodeString& name) {
-  const KIVIAsmPiecesFactory_var factory(connection->GetFeatContainer());
-  const KIVISpecObject_var family = factory ? factory->CreateConnectorsFamily(name) : nullptr;
-  if (!family) return nullptr;
-  if (SUCCEEDED(KIVISpecAttrAccess_var(connection)
-                    ->AppendSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, family)))
-    return family;
-  family->remove(0);
-  return nullptr;
-}
-
 }  // namespace
 
 HRESULT KIVPLMLinksServices::GetVirtualLinkString(KIVIConnection* connection,
@@ -56,14 +45,10 @@ HRESULT KIVPLMLinksServices::SetVirtualLinkString(KIVIConnection* connection,
                                                   KIVUnicodeString familyName,
                                                   KIVUnicodeString text) {
   if (!connection || familyName.IsEmpty() || text.IsEmpty()) return E_INVALIDARG;
-  const KIVISpecAttrAccess_var values(connection);
-  const KIVISpecObject_var feature(connection);
-  if (!values || !feature) return E_FAIL;
-
-  const int position = TakeList(connection->ListFamilies()).Locate(familyName);
-  const KIVISpecObject_var family =
-      position ? values->GetSpecObject(kPrdKeys.CONNECTION_ToConnectorsFamily, position)
-               : AddFamily(feature, familyName);
+  const KIVIPrdLinks_var families(connection);
+  KIVIPrdLink_var family;
+  if (!families || FAILED(families->GetPrdLink(familyName, family.Out()))) return E_FAIL;
   const KIVIPLMVirtualLink_var link(family);
-  return link && family->GetName() == familyName ? link->SetFullPath(text) : E_FAIL;
+  const bool isIts = link && KIVISpecObject_var(family)->GetName() == familyName;
+  return isIts ? link->SetFullPath(text) : E_FAIL;
 }

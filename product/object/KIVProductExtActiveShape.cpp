@@ -4,24 +4,22 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "platform/feature/KIVSpecIterator.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVITransientModel.h"
 #include "platform/system/KIVError.h"
 #include "platform/visualization/KIVIModelFather.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
-#include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
-#include "product/interfaces/KIVPrdServices.h"
 #include "product/loading/KIVPrdVisuModification.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
-#include "product/model/PrdScenes.h"
+#include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
 
 namespace {
@@ -36,19 +34,13 @@ bool LiesBehindARing(KIVISpecObject_var product) {
 }
 
 /// The product and its instances, as far as a view shows them; all of them when no view shows any.
-KIVListValKIVBaseUnknown_var ShownInstancesOrAll(const KIVISpecObject_var& product) {
-  KIVSpecIterator* iterator = nullptr;
-  (void)KIVPrdServicesUI::GetAllVisualizableInstances(product, iterator);
-  KIVListValKIVBaseUnknown_var instances = TakeAll(iterator);
-  if (instances.IsEmpty()) {
-    (void)KIVPrdServices::GetAllInstances(product, iterator);
-    instances = TakeAll(iterator);
+std::vector<KIVIProduct_var> ShownInstancesOrAll(const KIVISpecObject_var& product) {
+  std::vector<KIVIProduct_var> instances = PrdListVisualizableInstances(product);
+  if (instances.empty()) {
+    PrdForEachInstance(product, [&](const auto& each) { instances.emplace_back(each); });
   }
-  KIVListValKIVBaseUnknown_var reachable;
-  for (const KIVBaseUnknown_var& each : instances) {
-    if (!LiesBehindARing(each)) reachable.Append(each);
-  }
-  return reachable;
+  std::erase_if(instances, LiesBehindARing);
+  return instances;
 }
 
 KIVUnicodeString NameOnOpen(const KIVBaseUnknown_var& bag) {
@@ -87,7 +79,7 @@ HRESULT KIVProductExt::SetActiveShapeRep(const KIVUnicodeString& name, unsigned 
   }
 
   HRESULT overall = S_OK;
-  for (const KIVBaseUnknown_var& instance : ShownInstancesOrAll(this)) {
+  for (const KIVIProduct_var& instance : ShownInstancesOrAll(this)) {
     const HRESULT result =
         Of(instance)->SetActiveShapeRepOnElement(name, redraw, mode, variant, persist);
     if (SUCCEEDED(result)) continue;

@@ -58,36 +58,29 @@ void KIVProductExt::VisitChildren(KIVIVisitor* visitor) {
 }
 
 int KIVProductExt::GetContextCount() {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->GetContextCount() : 0;
+  return KIVIPrdOldContextualProduct_var(this)->GetContextCount();
 }
 
 HRESULT KIVProductExt::GetContext(int index, KIVIProduct*& context) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->GetContext(index, context) : E_FAIL;
+  return KIVIPrdOldContextualProduct_var(this)->GetContext(index, context);
 }
 
 HRESULT KIVProductExt::AddContext(KIVIProduct* context, int& index) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->AddContext(context, index) : E_FAIL;
+  return KIVIPrdOldContextualProduct_var(this)->AddContext(context, index);
 }
 
 HRESULT KIVProductExt::RemoveContext(int index) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->RemoveContext(index) : E_FAIL;
+  return KIVIPrdOldContextualProduct_var(this)->RemoveContext(index);
 }
 
 HRESULT KIVProductExt::AddObjectToContext(int index, KIVBaseUnknown* object) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->AddObjectToContext(index, object) : E_FAIL;
+  return KIVIPrdOldContextualProduct_var(this)->AddObjectToContext(index, object);
 }
 
 HRESULT KIVProductExt::RemoveObjectFromContext(int index, KIVBaseUnknown* object) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->RemoveObjectFromContext(index, object) : E_FAIL;
+  return KIVIPrdOldContextualProduct_var(this)->RemoveObjectFromContext(index, object);
 }
 
 HRESULT KIVProductExt::GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) {
-  const KIVIPrdOldContextualProduct_var contexts(this);
-  return contexts ? contexts->GetObjectsFromContext(index, objects) : E_FAIL;
+  return KIVIPrdOldContextualProduct_var(this)->GetObjectsFromContext(index, objects);
 }
