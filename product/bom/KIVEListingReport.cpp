@@ -1,6 +1,5 @@
 #include "platform/document/KIVDocLocatorManager.h"
 #include "platform/document/KIVDocument.h"
-#include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVTextWidth.h"
 #include "platform/system/KIVTime.h"
 #include "product/bom/KIVAsmBom.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "product/bom/PrdBomValues.h"

@@ -7,7 +7,6 @@
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"

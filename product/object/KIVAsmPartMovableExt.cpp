@@ -33,7 +33,6 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"

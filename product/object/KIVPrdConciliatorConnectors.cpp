@@ -14,7 +14,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVPrdConciliator.h"
 #include "product/paths/KIVPrdVCtorsServices.h"

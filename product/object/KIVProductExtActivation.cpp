@@ -3,11 +3,9 @@
 
 #include <algorithm>
 
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecTransaction.h"
-#include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
@@ -22,7 +20,6 @@
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/model/KIVPSPlixorServices.h"
 #include "product/model/PrdBags.h"
-#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"

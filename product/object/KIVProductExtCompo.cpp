@@ -31,7 +31,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdScenes.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 #include "product/object/KIVProductExt.h"

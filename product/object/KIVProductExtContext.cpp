@@ -8,7 +8,6 @@
 #include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
 #include "product/settings/KIVPrdSettings.h"
 

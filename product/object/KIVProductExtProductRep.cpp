@@ -17,7 +17,6 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
-#include "platform/system/KIVError.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdModification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"

@@ -16,11 +16,9 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdObjectServices.h"
-#include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdScenes.h"
 #include "product/object/KIVProductExt.h"
 
 namespace {

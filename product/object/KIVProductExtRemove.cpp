@@ -19,7 +19,6 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"

@@ -31,7 +31,6 @@
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdScenes.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/PrdFormerNames.h"
 #include "product/object/KIVPrdConciliator.h"

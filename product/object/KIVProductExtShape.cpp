@@ -16,7 +16,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdRoots.h"
-#include "product/model/PrdScenes.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
 

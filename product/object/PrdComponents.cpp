@@ -2,8 +2,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
-#include "platform/document/KIVIContainer.h"
-#include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVInit.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"

@@ -5,7 +5,6 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/exchange/KIVOtherApplications.h"
 #include "platform/feature/KIVIConnector.h"
-#include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/knowledge/KIVICkeParm.h"

@@ -6,7 +6,6 @@
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIUIActivate.h"
-#include "platform/representation/KIVIProductRep.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/tree/KIVNavigController.h"
 #include "platform/tree/KIVNavigInstance.h"

@@ -8,7 +8,6 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/system/KIVHashTable.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
