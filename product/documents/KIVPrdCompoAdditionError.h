@@ -9,12 +9,13 @@ class KIVPrdCompoAdditionError : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdCompoAdditionError)
 
  public:
-  KIVPrdCompoAdditionError(const KIVBaseUnknown_var& object, KIVError* error);
+  KIVPrdCompoAdditionError(const KIVBaseUnknown_var& object, KIVError* error)
+      : m_object(object), m_error(error) {}
 
   /// The caller releases the error. Null when there is none.
-  void GetError(KIVError*& error);
+  void GetError(KIVError*& error) { error = KIVError_var(m_error).Detach(); }
 
-  void GetObject(KIVBaseUnknown_var& object);
+  void GetObject(KIVBaseUnknown_var& object) { object = m_object; }
 
  private:
   const KIVBaseUnknown_var m_object;

@@ -16,14 +16,15 @@ class KIVPrdComponentAdditionInfo : public virtual KIVBaseUnknown {
   /// `insertIfInformationType`: a component is added although an objection of the type
   /// "information" was raised. `continueIfError`: when one component is refused, the others are
   /// still added.
-  KIVPrdComponentAdditionInfo(unsigned char insertIfInformationType, unsigned char continueIfError);
+  KIVPrdComponentAdditionInfo(unsigned char insertIfInformationType, unsigned char continueIfError)
+      : m_continueIfError(continueIfError), m_insertIfInformationType(insertIfInformationType) {}
 
-  unsigned char ContinueInsertIfError();
-  unsigned char InsertIfInformationTypeError();
-  void SetResult(KIVPrdComponentAdditionResult result);
+  unsigned char ContinueInsertIfError() { return m_continueIfError; }
+  unsigned char InsertIfInformationTypeError() { return m_insertIfInformationType; }
+  void SetResult(KIVPrdComponentAdditionResult result) { m_result = result; }
 
   /// PrdNoneAdded until something was added.
-  KIVPrdComponentAdditionResult GetResult();
+  KIVPrdComponentAdditionResult GetResult() { return m_result; }
 
   /// Adds an error for an object. Does nothing when one of the two is null.
   void AddAdditionError(const KIVBaseUnknown_var& object, KIVError* error);

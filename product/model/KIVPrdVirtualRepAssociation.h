@@ -12,9 +12,10 @@ class KIVPrdVirtualRepAssociation : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdVirtualRepAssociation)
 
  public:
-  KIVPrdVirtualRepAssociation(KIVIProduct_var product, KIVIPrdRepresentation_var representation);
-  KIVIProduct_var GetProduct();
-  KIVIPrdRepresentation_var GetVirtualRep();
+  KIVPrdVirtualRepAssociation(KIVIProduct_var product, KIVIPrdRepresentation_var representation)
+      : m_product(std::move(product)), m_representation(std::move(representation)) {}
+  KIVIProduct_var GetProduct() { return m_product; }
+  KIVIPrdRepresentation_var GetVirtualRep() { return m_representation; }
 
  private:
   const KIVIProduct_var m_product;

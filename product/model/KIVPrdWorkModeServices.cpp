@@ -20,7 +20,6 @@
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/settings/KIVPrdDevelFlags.h"
-#include "product/settings/KIVPrdNavigMode.h"
 #include "product/settings/KIVPrdSettings.h"
 
 namespace {
@@ -150,10 +149,6 @@ unsigned char KIVPrdWorkModeServices::AreWeChangingMode(KIVUnicodeString* mode) 
 
 void KIVPrdWorkModeServices::ChangingMode(const KIVUnicodeString& mode) {
   KIVSessionState<ChangeUnderWay>().target = mode;
-}
-
-KIVWBSNavigMode KIVPrdNavigMode::GetWBSNavigModeService() {
-  return KIVWBSServices::GetWBSNavigMode();
 }
 
 unsigned char KIVPrdNewWorkModeServices::IsMemoryControlEnabled() {

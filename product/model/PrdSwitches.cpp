@@ -33,8 +33,4 @@ void KIVPrdRealPrivateServices::SetConvertBroken(unsigned char on) {
 unsigned char Get_PrdDoRedraw() { return Switches().redraw; }
 void Set_PrdDoRedraw(unsigned char on) { Switches().redraw = on; }
 
-void KIVPrdReconciliateKIVShape::EnableKIVShape() {}
-void KIVPrdReconciliateKIVShape::DisableKIVShape() {}
-unsigned char KIVPrdReconciliateKIVShape::IsKIVShapeEnabled() { return 1; }
-
 unsigned char KIVPrdServices::UseFlexible = 0;

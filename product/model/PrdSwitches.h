@@ -3,11 +3,9 @@
 /// A switch that other modules still set, though shapes are always enabled.
 class KIVPrdReconciliateKIVShape {
  public:
-  static void EnableKIVShape();
-  static void DisableKIVShape();
-
-  /// Always 1.
-  static unsigned char IsKIVShapeEnabled();
+  static void EnableKIVShape() {}
+  static void DisableKIVShape() {}
+  static unsigned char IsKIVShapeEnabled() { return 1; }
 };
 
 /// Whether the module redraws after a change. Starts on.

@@ -5,5 +5,5 @@
 /// The navigation mode of work breakdown structures.
 class KIVPrdNavigMode {
  public:
-  KIVWBSNavigMode GetWBSNavigModeService();
+  KIVWBSNavigMode GetWBSNavigModeService() { return KIVWBSServices::GetWBSNavigMode(); }
 };

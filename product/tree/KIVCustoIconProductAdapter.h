@@ -9,8 +9,14 @@ class KIVCustoIconProductAdapter : public KIVICustoIconProduct {
   KIV_CLASS(KIVCustoIconProductAdapter)
 
  public:
-  HRESULT GetIconForProduct(KIVUnicodeString& icon) override;
-  HRESULT GetIconForComponent(KIVUnicodeString& icon) override;
+  HRESULT GetIconForProduct(KIVUnicodeString& icon) override {
+    icon = "";
+    return S_FALSE;
+  }
+  HRESULT GetIconForComponent(KIVUnicodeString& icon) override {
+    icon = "";
+    return S_FALSE;
+  }
   int IsPossibleToAddCentralMask() override { return 0; }
   int IsPossibleToAddContextDesignMask() override { return 0; }
   int IsPossibleToAddDocMask() override { return 0; }

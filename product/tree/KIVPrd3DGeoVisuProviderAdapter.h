@@ -12,6 +12,6 @@ class KIVPrd3DGeoVisuProviderAdapter : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrd3DGeoVisuProviderAdapter)
 
  public:
-  HRESULT DecodeGraphic(KIVBaseUnknown* object, const KIVPickPath& pick, KIVPathElement& path);
-  HRESULT GetDecodeGraphicState(KIVBaseUnknown* object);
+  HRESULT DecodeGraphic(KIVBaseUnknown*, const KIVPickPath&, KIVPathElement&) { return S_OK; }
+  HRESULT GetDecodeGraphicState(KIVBaseUnknown*) { return S_OK; }
 };

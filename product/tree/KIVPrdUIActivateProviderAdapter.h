@@ -10,8 +10,8 @@ class KIVPrdUIActivateProviderAdapter : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdUIActivateProviderAdapter)
 
  public:
-  HRESULT GetUIActivationState(KIVBaseUnknown* object);
-  HRESULT GetUIDeactivationState(KIVBaseUnknown* object);
-  void OnBeforeUIActivate(KIVBaseUnknown* object);
-  void OnBeforeUIDeactivate(KIVBaseUnknown* object);
+  HRESULT GetUIActivationState(KIVBaseUnknown*) { return S_OK; }
+  HRESULT GetUIDeactivationState(KIVBaseUnknown*) { return S_OK; }
+  void OnBeforeUIActivate(KIVBaseUnknown*) {}
+  void OnBeforeUIDeactivate(KIVBaseUnknown*) {}
 };

@@ -21,8 +21,6 @@
 KIV_DEFINE_CLASS(KIVELinkToBrepMode, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVILinkToVisu, KIVELinkToBrepMode)
 
-KIVELinkToBrepMode::KIVELinkToBrepMode(KIVBaseUnknown* object) : m_object(object) {}
-
 HRESULT KIVELinkToBrepMode::GetVisuObject(KIVI3DGeoVisu_var& object) {
   object = m_object;
   return m_object ? S_OK : E_FAIL;
@@ -32,12 +30,6 @@ HRESULT KIVELinkToBrepMode::GetLinkableObject(KIVILinkableObject_var& object) {
   object = m_object;
   return m_object ? S_OK : E_FAIL;
 }
-
-HRESULT KIVELinkToBrepMode::Lock() { return S_OK; }
-
-HRESULT KIVELinkToBrepMode::Unlock() { return S_OK; }
-
-HRESULT KIVELinkToBrepMode::IsDesignMode() { return S_FALSE; }
 
 KIV_DEFINE_CLASS(KIVELinkToDesignMode, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVILinkToVisu, KIVELinkToDesignMode)
@@ -89,8 +81,6 @@ HRESULT KIVELinkToDesignMode::Unlock() {
                 : E_FAIL;
 }
 
-HRESULT KIVELinkToDesignMode::IsDesignMode() { return S_OK; }
-
 KIVISpecObject_var KIVELinkToDesignMode::ConcreteReference() const {
   KIVISpecObject_var stored;
   if (m_source) KIVPrdObjectServices::GetConcreteReferenceObject(m_source, stored);
@@ -125,8 +115,6 @@ HRESULT KIVELinkToVisuMode::Unlock() {
   KIVUnLockDocument(m_document);
   return S_OK;
 }
-
-HRESULT KIVELinkToVisuMode::IsDesignMode() { return E_FAIL; }
 
 HRESULT KIVPrdServices::CreateLinkToVisuMode(const char* documentName, KIVILinkToVisu_var& link) {
   if (!documentName) return E_FAIL;

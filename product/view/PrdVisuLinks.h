@@ -16,14 +16,14 @@ class KIVELinkToBrepMode : public KIVILinkToVisu {
   KIV_CLASS(KIVELinkToBrepMode)
 
  public:
-  explicit KIVELinkToBrepMode(KIVBaseUnknown* object);
+  explicit KIVELinkToBrepMode(KIVBaseUnknown* object) : m_object(object) {}
 
   // KIVILinkToVisu
   HRESULT GetVisuObject(KIVI3DGeoVisu_var& object) override;
   HRESULT GetLinkableObject(KIVILinkableObject_var& object) override;
-  HRESULT Lock() override;
-  HRESULT Unlock() override;
-  HRESULT IsDesignMode() override;
+  HRESULT Lock() override { return S_OK; }
+  HRESULT Unlock() override { return S_OK; }
+  HRESULT IsDesignMode() override { return S_FALSE; }
 
  private:
   const KIVBaseUnknown_var m_object;
@@ -44,7 +44,7 @@ class KIVELinkToDesignMode : public KIVILinkToVisu {
   HRESULT GetLinkableObject(KIVILinkableObject_var& object) override;
   HRESULT Lock() override;
   HRESULT Unlock() override;
-  HRESULT IsDesignMode() override;
+  HRESULT IsDesignMode() override { return S_OK; }
 
  private:
   /// The feature to which the link leads. Null when it leads to something else or is not loaded.
@@ -70,7 +70,7 @@ class KIVELinkToVisuMode : public KIVILinkToVisu {
   HRESULT GetLinkableObject(KIVILinkableObject_var& object) override;
   HRESULT Lock() override;
   HRESULT Unlock() override;
-  HRESULT IsDesignMode() override;
+  HRESULT IsDesignMode() override { return E_FAIL; }
 
  private:
   KIVDocument_var m_document;  ///< Empty when it can be neither found nor opened.
