@@ -91,6 +91,7 @@ class KIVPrdCxRegistration final : public KIVSpecModification {
 };
 
 KIV_DEFINE_CLASS(KIVPrdCxRegistration, KIVSpecModification, KIVImplementation)
+KIV_DEFINE_CLASS(KIVPrdCxModification, KIVSpecModification, KIVImplementation)
 
 namespace {
 

@@ -13,6 +13,8 @@
 
 /// Undo record: after an undo or a redo, the connector compares its geometry again.
 class KIVProdUndoConnector final : public KIVPrdSmallRecord {
+  KIV_CLASS(KIVProdUndoConnector)
+
  public:
   explicit KIVProdUndoConnector(KIVIPrdGeoSynchronize_var connector)
       : m_connector(std::move(connector)) {}
@@ -28,6 +30,8 @@ class KIVProdUndoConnector final : public KIVPrdSmallRecord {
  private:
   const KIVIPrdGeoSynchronize_var m_connector;
 };
+
+KIV_DEFINE_CLASS(KIVProdUndoConnector, KIVSpecModification, KIVImplementation)
 
 /// A connector feature keeps one stamp of its geometry, in "_geosynchrots".
 class KIVEPrdCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {

@@ -5,6 +5,8 @@
 
 /// Undo record: makes a connection forget the publications it had resolved.
 class KIVPrdCxModification final : public KIVPrdSmallRecord {
+  KIV_CLASS(KIVPrdCxModification)
+
  public:
   explicit KIVPrdCxModification(KIVBaseUnknown_var connection)
       : m_connection(std::move(connection)) {}

@@ -90,6 +90,8 @@ struct KIVPrdRelayUserUpdate::Dependencies {
 /// Undo record: a KIVPrdRelayUserUpdate has started to watch its modifiers. An undo ends the watch,
 /// and the feature starts again when it is asked next whether it is up to date.
 class KIVPrdUndoUpdateCache final : public KIVPrdSmallRecord {
+  KIV_CLASS(KIVPrdUndoUpdateCache)
+
  public:
   explicit KIVPrdUndoUpdateCache(KIVISpecObject_var feature) : m_feature(std::move(feature)) {}
 
@@ -105,6 +107,7 @@ class KIVPrdUndoUpdateCache final : public KIVPrdSmallRecord {
   const KIVISpecObject_var m_feature;
 };
 
+KIV_DEFINE_CLASS(KIVPrdUndoUpdateCache, KIVSpecModification, KIVImplementation)
 KIV_DEFINE_CLASS(KIVPrdRelayUserUpdate, KIVPrdSpecUpdateAdapter, KIVDataExtension)
 
 // Test and update
