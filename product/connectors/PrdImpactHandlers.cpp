@@ -3,6 +3,7 @@
 
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVIProperty.h"
+#include "product/connectors/PrdImpactConditions.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVEPrdBasePropertiesCalls.h"
@@ -17,8 +18,6 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/publications/PrdPublicationImpacts.h"
 
-namespace {
-
 int KIVEPrdHandleImpactsOnInstance_Condition(KIVBaseUnknown* object) {
   const KIVIProduct_var product(object);
   return product && FAILED(product->IsReference());
@@ -27,8 +26,6 @@ int KIVEPrdHandleImpactsOnInstance_Condition(KIVBaseUnknown* object) {
 int KIVEPrdHandlePDMObject_Condition(KIVBaseUnknown* object) {
   return KIVEPrdHandleImpactsOnInstance_Condition(object);
 }
-
-}  // namespace
 
 class KIVEPrdHandleImpactsOnInstance final : public KIVIPrdHandleImpactsOnInstance {
   KIV_CLASS(KIVEPrdHandleImpactsOnInstance)

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "product/connectors/KIVEPrdConnector.h"
+
+KIV_DECLARE(KIVEPrdConnectorCache)
+
+/// A connector that remembers its target. Connector features use this class; KIVEPrdConnector is
+/// only its base.
+class KIVEPrdConnectorCache : public KIVEPrdConnector {
+  KIV_CLASS(KIVEPrdConnectorCache)
+
+ public:
+  KIVILinkableObject_var GiveReferenceObject() override;
+
+  /// The names from the topmost father down to the connector, with "/" between them. Empty when
+  /// the connector's name holds no ".".
+  KIVUnicodeString ConnectorSpecPath();
+
+  HRESULT ChangeComponentState(int from, int to, const void* context) override;
+
+ private:
+  /// Tells whether anything has changed since the target was looked up. Undo and redo announce
+  /// nothing, so the time stamps and the component are compared each time.
+  struct Version {
+    KIVBaseUnknown_var part;
+    unsigned resets = 0;
+    unsigned referenceResets = 0;
+    int stamp = 0;
+    int referenceStamp = 0;
+
+    bool operator==(const Version&) const = default;
+  };
+
+  Version GetVersion();
+  bool MayKeep(const KIVILinkableObject_var& target);
+  bool IsPlaceThere();
+
+  KIVILinkableObject_var m_target;
+  // The component that has the target, when the target lies below the product.
+  KIVIProduct_var m_place;
+  Version m_targetVersion;
+};
