@@ -114,14 +114,16 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
   seen.Append(design);
 
   const KIVDrawing drawing;
+  KIVListValKIVBaseUnknown_var kept;
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(design)) {
     if (PrdHasKeptPicture(instance)) {
-      PrdTellOfKeptPicture(instance, /*hasCome=*/true);
+      kept.Append(instance);
     } else {
       PrdShowComponentsAnew({instance});
       KIVProductExtCalls_var(instance)->ShowAsOnOpen();
     }
   }
+  PrdTellOfKeptPictures(kept, /*hasCome=*/true);
   if (!reference) return S_OK;
   for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {
     (void)ShowLoaded(child, seen, known);

@@ -90,8 +90,8 @@ void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
   for (const KIVIProduct_var& instance : PrdListVisualizableInstances(root)) {
     const bool staysAsItIs = isCurrent && PrdHasKeptPicture(instance);
     (staysAsItIs ? data.pictures : data.instances).Append(instance);
-    if (staysAsItIs) PrdTellOfKeptPicture(instance, /*hasCome=*/false);
   }
+  PrdTellOfKeptPictures(data.pictures, /*hasCome=*/false);
   for (int position = data.instances.Size(); position >= 1; --position) {
     Hide(data.instances[position]);
   }
@@ -172,10 +172,11 @@ void Finish(KIVPrdUnloadData& data) {
     PrdShowComponentsAnew(data.instances);
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);
+  KIVListValKIVBaseUnknown_var kept;
   for (const KIVIProduct_var picture : data.pictures) {
     if (picture->IsNull()) continue;
     if (PrdGetVirtualRep(picture)) {
-      PrdTellOfKeptPicture(picture, /*hasCome=*/true);
+      kept.Append(picture);
     } else {
       // During the unload a program has asked what the component shows. That has replaced the
       // picture by the shapes of the part, which are gone now.
@@ -184,6 +185,7 @@ void Finish(KIVPrdUnloadData& data) {
       PrdRedraw(picture);
     }
   }
+  PrdTellOfKeptPictures(kept, /*hasCome=*/true);
 }
 
 /// For products whose reference was unloaded: notes that they have to be synchronized when it is

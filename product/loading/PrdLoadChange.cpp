@@ -214,19 +214,23 @@ bool PrdHasKeptPicture(const KIVIProduct_var& component) {
   return state && state->ShowsVirtualRep();
 }
 
-void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome) {
-  if (hasCome) PrdRedraw(component);
+void PrdTellOfKeptPictures(const KIVListValKIVBaseUnknown_var& components, bool hasCome) {
+  if (hasCome) {
+    for (const KIVBaseUnknown_var& component : components) PrdRedraw(component);
+  }
   const char* const news =
       hasCome ? "KIVPrdProductAddedNotification" : "KIVPrdProductRemovedNotification";
   if (!KIVPrdGetRootEventDispatcher()->Takes(news)) return;
-  const KIVIProduct_var father = component->GetFatherProduct();
-  if (!father) return;
   const KIVPrdLogLock noUndo;
-  if (hasCome) {
-    PrdRaise<KIVPrdProductAddedNotification>(PrdForThisProduct, father, component);
-  } else {
-    PrdRaise<KIVPrdProductRemovedNotification>(PrdForThisProduct, father, component)
-        ->SetReinitVisuNotif();
+  for (const KIVIProduct_var component : components) {
+    const KIVIProduct_var father = component->GetFatherProduct();
+    if (!father) continue;
+    if (hasCome) {
+      PrdRaise<KIVPrdProductAddedNotification>(PrdForThisProduct, father, component);
+    } else {
+      PrdRaise<KIVPrdProductRemovedNotification>(PrdForThisProduct, father, component)
+          ->SetReinitVisuNotif();
+    }
   }
 }
 
@@ -236,7 +240,7 @@ void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
     const KIVIProduct_var component(components[position]);
     if (!component || component->IsNull()) continue;
     if (PrdKeepsPicture(component)) {
-      PrdTellOfKeptPicture(component, /*hasCome=*/true);
+      PrdTellOfKeptPictures({component}, /*hasCome=*/true);
       continue;
     }
     // The reference is loaded, so its shapes replace the visualization file.

@@ -83,9 +83,9 @@ bool PrdKeepsPicture(const KIVIProduct_var& component);
 /// PrdKeepsPicture, which decides that at the load.
 bool PrdHasKeptPicture(const KIVIProduct_var& component);
 
-/// For a component that goes on showing its visualization file: tells the subscribers that its part
-/// was loaded, or will be unloaded. Redraws its tree nodes after a load.
-void PrdTellOfKeptPicture(const KIVIProduct_var& component, bool hasCome);
+/// For components that go on showing their visualization file: tells the subscribers that the part
+/// was loaded, or will be unloaded. Redraws their tree nodes after a load.
+void PrdTellOfKeptPictures(const KIVListValKIVBaseUnknown_var& components, bool hasCome);
 
 /// Redraws components whose father has just been loaded. Also tells the subscribers that they
 /// exist.
