@@ -76,14 +76,16 @@ class LinkCollector {
   std::unordered_set<KIVIProduct_var> m_entered;
 };
 
+/// Whether fathers are flexible. Found once for each, since all parts of a load can have the same
+/// fathers.
+using SoftFathers =
+    std::unordered_map<KIVIProduct_var, bool, std::hash<KIVIProduct_var>, std::equal_to<>,
+                       KIVSlabAllocator<std::pair<const KIVIProduct_var, bool>>>;
+
 /// Makes the instances of the reference go out of date with it. False when there is no reference.
-bool PrdLinkAllInstances(const KIVISpecObject_var& reference) {
+bool PrdLinkAllInstances(const KIVISpecObject_var& reference, SoftFathers& isSoft) {
   if (!reference) return false;
   std::optional<bool> isUpToDate;  // found when the first instance needs it
-  using Entry = std::pair<const KIVIProduct_var, bool>;
-  std::unordered_map<KIVIProduct_var, bool, std::hash<KIVIProduct_var>, std::equal_to<>,
-                     KIVSlabAllocator<Entry>>
-      isSoft;  // found once for each father, which may have thousands of instances
   PrdForEachInstanceInUse(reference, [&](const KIVIProduct_var& instance) {
     const KIVIProduct_var father = instance ? instance->GetFatherProduct() : nullptr;
     if (!father) return;
@@ -130,8 +132,9 @@ HRESULT KIVPrdUpdateServices::RemoveUpdateLinks(const KIVIProduct_var& product) 
 
 HRESULT KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(KIVListValKIVISpecObject_var& references) {
   HRESULT result = E_FAIL;
+  SoftFathers isSoft;
   for (const KIVISpecObject_var& reference : references) {
-    if (PrdLinkAllInstances(reference)) result = S_OK;
+    if (PrdLinkAllInstances(reference, isSoft)) result = S_OK;
   }
   return result;
 }
