@@ -330,7 +330,9 @@ KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
                                         const KIVUnicodeString& representation) {
   KIVDocument* file = GetInSession(document);
   KIVUnicodeString path = file ? file->StorageName() : KIVUnicodeString();
-  if (!file && Seek(document, false, nullptr, path) != S_OK) return nullptr;
+  // When there was a file, somebody else has saved the document since. Then the file is made again.
+  const bool wasThere = !file && GetHead(document);
+  if (!file && Seek(document, wasThere, nullptr, path) != S_OK) return nullptr;
   const KIVUnicodeString first = path;
   const Head* const head = GetHead(document);
   const auto other = std::ranges::find_if(

@@ -63,7 +63,8 @@ class KIVVisualizationFile {
 
   /// The visualization file as an open document; null when it is not open.
   static KIVDocument* GetInSession(KIVIDocId* document);
-  /// Opens the visualization file when it isn't open. When the part has a further representation of
+  /// Opens the visualization file when it isn't open. Makes it again when this session has found
+  /// one before, and the document was saved since. When the part has a further representation of
   /// that name, the file of that representation is opened.
   static KIVDocument* Open(KIVIDocId* document, const KIVUnicodeString& representation = "");
 

@@ -177,6 +177,16 @@ TEST_F(Cache, APartThatSomebodyElseHasSavedIsDrawnAnewWhenItIsLoaded) {
   }
 }
 
+TEST_F(Cache, APartThatSomebodyElseHasSavedIsInTheNextWindowToo) {
+  OpenWithCache();
+  const auto later = std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1);
+  for (const TestPart* part : {&bolt, &motor}) {
+    std::filesystem::last_write_time(KIVToPath(part->Path()), later);
+  }
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 7 cache");
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+}
+
 /// The classes of the objects that a pick in the middle of the component's picture leads to.
 std::string PickedOn(const KIVIProduct_var& component) {
   KIVPickPath pick;
