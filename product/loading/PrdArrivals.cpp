@@ -175,7 +175,7 @@ void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
   shown.RemoveDuplicates();  // each assembly names its parts
   // The errors have been reported already.
   KIVPrdPrivateServices::ReleaseError(PrdMakeVisualizationFiles(shown, made));
-  PrdReportShownNamesakes(shown);
+  PrdReportShownNamesakes({newcomers.begin(), newcomers.end()}, shown);
 }
 
 /// The instances of these references that a view shows.

@@ -45,13 +45,15 @@ KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeS
   return {};
 }
 
-void PrdReportShownNamesakes(const KIVListValKIVBaseUnknown_var& documents) {
+void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
+                             const KIVListValKIVBaseUnknown_var& documents) {
   if (!AnyIsOnlyShown()) return;
   for (const KIVIDocId_var id : documents) {
     const auto* const picture = KIVVisualizationFile::GetHead(id);
     if (!picture || picture->partNumber.IsEmpty()) continue;
     const KIVUnicodeString path = id->GetIdentifier(), partNumber = picture->partNumber;
     for (KIVDocument* const user : KIVListWaitingFor(path)) {
+      if (!assemblies.contains(user)) continue;
       const KIVHybridNameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
       if (!server) continue;
       const auto rival = server->FindRival(partNumber, nullptr, path);

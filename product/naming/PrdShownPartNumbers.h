@@ -4,6 +4,7 @@
 // as taken, like those of loaded parts. No name server has them: they are read from the
 // visualization files when needed.
 
+#include <unordered_set>
 #include <vector>
 
 #include "platform/system/KIVBaseUnknown.h"
@@ -24,6 +25,7 @@ std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly);
 KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
                                   const KIVUnicodeString& except = "");
 
-/// Tells the user which of these documents (KIVIDocId) are shown parts whose part number another
-/// document has, in an assembly that uses both.
-void PrdReportShownNamesakes(const KIVListValKIVBaseUnknown_var& documents);
+/// These assemblies were opened, and use the `documents` (KIVIDocId). Tells the user which of those
+/// are shown parts whose part number another document has, in an assembly that uses both.
+void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
+                             const KIVListValKIVBaseUnknown_var& documents);
