@@ -4,6 +4,7 @@
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocument.h"
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIPointedSymbols.h"
 #include "platform/document/KIVSession.h"
@@ -163,19 +164,26 @@ void SynchronizeAndWatch(const KIVIProduct_var& reference) {
 void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
   if (KIVPrdSettings::IsCacheOn() <= 0) return;
   KIVListValKIVBaseUnknown_var shown, made;
-  for (KIVDocument* const document : newcomers) {
+  // Includes the assemblies below that were open before: their parts may clash only now that a new
+  // document uses both.
+  std::vector<KIVDocument*> users(newcomers.begin(), newcomers.end());
+  std::unordered_set<KIVDocument*> known(newcomers.begin(), newcomers.end());
+  for (std::size_t next = 0; next < users.size(); ++next) {
+    KIVDocument* const document = users[next];
     const KIVIPointedSymbols_var links = document->IsNull() ? nullptr : document;
     KIVListValKIVBaseUnknown_var pointed;
     if (links) (void)links->ListPointedDocuments(0, pointed);
     const bool hasParts = !pointed.IsEmpty() && document->IsAKindOf("KIVProduct");
     for (const KIVIDocId_var id : pointed) {
       if (hasParts || id->GetType() == "KIVShape") shown.Append(id);
+      KIVDocument* const open = hasParts ? KIVDocumentServices::GetDocumentInSession(id) : nullptr;
+      if (open && known.insert(open).second) users.push_back(open);
     }
   }
   shown.RemoveDuplicates();  // each assembly names its parts
   // The errors have been reported already.
   KIVPrdPrivateServices::ReleaseError(PrdMakeVisualizationFiles(shown, made));
-  PrdReportShownNamesakes({newcomers.begin(), newcomers.end()}, shown);
+  PrdReportShownNamesakes(known, shown);
 }
 
 /// The instances of these references that a view shows.

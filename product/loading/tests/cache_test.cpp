@@ -369,16 +369,28 @@ TEST_F(Cache, WhoListensHearsOfALoadTheSameInATransactionAndOutside) {
 }
 
 TEST_F(Cache, AnOpenReportsPartsOfOneNumberAlsoWhileTheyStayClosed) {
+  Open();
+  const TestAssembly frame("Frame"), plant("Plant");
+  frame.Add(frame.Root(), motor);
+  plant.Add(plant.Root(), frame);
+  plant.Add(plant.Root(), pump);
+  plant.Save(folder);
+  CloseAllDocuments();
   KIVDocument* part = nullptr;
   Must(KIVDocumentServices::Open(motor.Path(), part));
   motor.Root()->SetPartNumber("Bolt");  // nobody sees that another part has it
   Must(KIVDocumentServices::Save(part));
-  for (const bool isCacheOn : {false, true}) {
+  for (const auto& [isCacheOn, isPlantLast] :
+       {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
+    SCOPED_TRACE(testing::Message() << isCacheOn << isPlantLast);
     CloseAllDocuments();
     Use(isCacheOn);
     const KIVIReporter_var reporter(KIVSession::GetPtrSession());
     reporter->Clear();
-    Open();
+    for (const KIVUnicodeString& below : {frame.Path(), pump.Path()}) {
+      if (isPlantLast) TestAssembly::Open(below);
+    }
+    TestAssembly::Open(plant.Path());
     ASSERT_EQ(reporter->GetCount(), 1);
     EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
                 testing::AllOf(testing::HasSubstr(bolt.Path().ConvertToChar()),
