@@ -16,6 +16,7 @@
 
 #include "product/model/PrdContainerReferences.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdReferencesBelow.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/tests/Checks.h"
@@ -53,9 +54,16 @@ void AddRootsUsedBy(const KIVIProduct_var& root, std::unordered_set<KIVIProduct_
   }
 }
 
+/// Two assemblies can come to contain each other when steps are taken back in several windows.
+bool HasRing(const Workshop& shop) {
+  return shop.hasRing || std::ranges::any_of(shop.OpenDocuments(), [](const TestDocument& each) {
+           return PrdReferencesBelow(each.Root()).contains(each.Root());
+         });
+}
+
 /// A document knows the part numbers of its own references and of the roots below, and no others.
 void PartNumbersAreExact(Workshop& shop) {
-  if (shop.hasRing) return;  // one of its links is refused, which the user is told
+  if (HasRing(shop)) return;  // one of its links is refused, which the user is told
   for (const TestDocument& document : shop.OpenDocuments()) {
     std::unordered_set<KIVIProduct_var> known;
     std::unordered_set<std::string> names;
