@@ -9,18 +9,10 @@ using namespace kiv_feature;
 
 namespace {
 
-Feature* CopyBelow(Feature& father, Feature& element, bool makes) {
+Feature* CopyBelow(Feature& father, Feature& element) {
   if (element.father == &father) return &element;
-  Feature* const above = father.reference ? CopyBelow(*father.reference, element, makes) : nullptr;
-  if (!above || above->role->isShared) return above;
-  Feature* const copy = makes ? CopyOf(father, *above) : ExistingCopy(father, *above);
-  return copy && copy->IsAlive() ? copy : nullptr;
-}
-
-Feature* CopyBelow(KIVISpecObject* fatherObject, KIVISpecObject* elementObject, bool makes) {
-  Feature* const father = AsLiveFeature(fatherObject);
-  Feature* const element = AsLiveFeature(elementObject);
-  return father && element ? CopyBelow(*father, *element, makes) : nullptr;
+  Feature* const above = father.reference ? CopyBelow(*father.reference, element) : nullptr;
+  return above && !above->role->isShared ? CopyOf(father, *above) : above;
 }
 
 /// Appends the father's own elements in one attribute or, without a key, in all.
@@ -33,20 +25,30 @@ void AppendOwnElements(const Feature& father, const Key* key,
   }
 }
 
-/// Appends the copies in the order in which they were made.
-void AppendInOrder(KIVSlabVector<Feature*>& copies, KIVListValKIVISpecObject_var& elements) {
-  std::sort(copies.begin(), copies.end(), [](auto* a, auto* b) { return a->serial < b->serial; });
+/// Whether the copy stands in that attribute or, without a key, in any public one.
+bool StandsIn(const Feature& copy, const Key* key) {
+  return key ? copy.role == key : copy.role->IsPublic();
+}
+
+/// Appends the live copies that `isWanted`, in the order in which they were made.
+template <class Wanted>
+void AppendCopies(const Feature& father, KIVListValKIVISpecObject_var& elements,
+                  const Wanted& isWanted) {
+  KIVSlabVector<Feature*> copies;
+  father.copies.ForEach([&](Feature& copy) {
+    if (isWanted(copy) && copy.IsAlive()) copies.push_back(&copy);
+  });
+  std::ranges::sort(copies, {}, [](const Feature* copy) { return copy->serial; });
   for (Feature* const copy : copies) elements.Append(copy);
 }
 
 }  // namespace
 
-KIVISpecObject_var KIVSpecCopies::GetCopy(KIVISpecObject* father, KIVISpecObject* element) {
-  return CopyBelow(father, element, true);
-}
-
-KIVISpecObject_var KIVSpecCopies::FindCopy(KIVISpecObject* father, KIVISpecObject* element) {
-  return CopyBelow(father, element, false);
+KIVISpecObject_var KIVSpecCopies::GetCopy(KIVISpecObject* fatherObject,
+                                          KIVISpecObject* elementObject) {
+  Feature* const father = AsLiveFeature(fatherObject);
+  Feature* const element = AsLiveFeature(elementObject);
+  return father && element ? CopyBelow(*father, *element) : nullptr;
 }
 
 KIVISpecObject_var KIVSpecCopies::GetCounterpart(KIVISpecObject* ancestor, KIVISpecObject* inner) {
@@ -76,22 +78,16 @@ bool KIVSpecCopies::LiesInItsReference(KIVISpecObject* instance) {
 KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(KIVISpecObject* fatherObject) {
   KIVListValKIVISpecObject_var copies;
   const Feature* const father = AsLiveFeature(fatherObject);
-  for (const Held& copy : father ? CopiesBelow(*father) : HeldList()) {
-    if (copy->IsAlive()) copies.Append(copy);
-  }
+  if (father) AppendCopies(*father, copies, [](const Feature&) { return true; });
   return copies;
 }
 
 KIVListValKIVISpecObject_var KIVSpecCopies::ListExisting(const KIVBaseUnknown* fatherObject,
                                                          KIVISpecAttrKey* key) {
-  KIVSlabVector<Feature*> found;
-  if (const Feature* const father = AsLiveFeature(fatherObject)) {
-    father->copies.ForEach([&](Feature& copy) {
-      if (copy.role == AsKey(key) && copy.IsAlive()) found.push_back(&copy);
-    });
-  }
   KIVListValKIVISpecObject_var copies;
-  AppendInOrder(found, copies);
+  if (const Feature* const father = AsLiveFeature(fatherObject)) {
+    AppendCopies(*father, copies, [&](const Feature& copy) { return copy.role == AsKey(key); });
+  }
   return copies;
 }
 
@@ -116,12 +112,9 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListTelling(const KIVBaseUnknown* fa
   KIVListValKIVISpecObject_var elements;
   if (!father) return elements;
   AppendOwnElements(*father, AsKey(key), elements);
-  KIVSlabVector<Feature*> telling;
-  father->copies.ForEach([&](Feature& copy) {
-    const bool isWanted = key ? copy.role == AsKey(key) : copy.role->IsPublic();
-    if ((copy.isStored || copy.isNoted) && isWanted && copy.IsAlive()) telling.push_back(&copy);
+  AppendCopies(*father, elements, [&](const Feature& copy) {
+    return (copy.isStored || copy.isNoted) && StandsIn(copy, AsKey(key));
   });
-  AppendInOrder(telling, elements);
   return elements;
 }
 
@@ -144,13 +137,7 @@ KIVListValKIVISpecObject_var KIVSpecCopies::ListPresent(const KIVBaseUnknown* fa
   const Feature* const father = AsLiveFeature(fatherObject);
   if (!father) return elements;
   AppendOwnElements(*father, AsKey(key), elements);
-  if (key) {
-    elements.Append(ListExisting(fatherObject, key));
-  } else {
-    for (const Held& copy : CopiesBelow(*father)) {
-      if (copy->IsAlive() && copy->role->IsPublic()) elements.Append(copy);
-    }
-  }
+  AppendCopies(*father, elements, [&](const Feature& copy) { return StandsIn(copy, AsKey(key)); });
   return elements;
 }
 

@@ -10,8 +10,6 @@ struct KIVSpecCopies {
   /// The copy of the element below the father, in constant time; made when missing. Empty when the
   /// father does not show the element. The element may be that of any of the father's references.
   static KIVISpecObject_var GetCopy(KIVISpecObject* father, KIVISpecObject* element);
-  /// The copy that GetCopy would give, if it exists already; else empty.
-  static KIVISpecObject_var FindCopy(KIVISpecObject* father, KIVISpecObject* element);
   /// The feature that stands for `inner` in the ancestor, when `inner` is one of the ancestor's
   /// references or lies below one. `inner` itself when it lies below the ancestor; empty for a
   /// foreign one.

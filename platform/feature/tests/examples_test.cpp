@@ -67,7 +67,7 @@ TEST_F(Products, AnAssemblyUsedTwiceShowsCopiesOnDemand) {
   HoldsAlsoAfterOpen([&] {
     const std::string stored = KIVDumpDocument(lineDocument);
     EXPECT_EQ(pump2.Size("_Component"), 2);
-    EXPECT_FALSE(KIVSpecCopies::FindCopy(pump2, bolt1));
+    EXPECT_TRUE(KIVSpecCopies::ListExisting(pump2).IsEmpty());
 
     const Node c = pump2.At("_Component");
     EXPECT_EQ(c.Path(), "Line/Pump.2/Bolt.1");

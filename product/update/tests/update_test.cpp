@@ -483,7 +483,9 @@ TEST(Synchronization, BringsInstancesInStepWithoutMakingCopies) {
   PrdSynchroProductAndInstances(f.pump.Root(), work, /*allChildren=*/1, /*force=*/0);
   EXPECT_EQ(KIVSpecIsObjectSynchronised(instance), 0);
   EXPECT_TRUE(KIVProductExtCalls_var(instance)->GetStatus());
-  EXPECT_FALSE(KIVSpecCopies::FindCopy(instance, seal));
+  for (const KIVISpecObject_var& copy : KIVSpecCopies::ListExisting(instance)) {
+    EXPECT_NE(copy->GetReference(), seal);
+  }
   EXPECT_EQ(Dump(instance), "Pump.2 at 10 0 0\n  Bolt.1\n  Seal.1\n");
 }
 
