@@ -33,10 +33,7 @@ std::uint32_t Append(std::vector<T>& values, const Slot& slot) {
 struct ByFather {
   static const Feature* Above(const Feature& feature) { return feature.father; }
   static void ForEachBelow(const Feature& feature, const auto& visit) {
-    for (const Slot& slot : feature.Slots()) {
-      if (const ElementList* const elements = slot.Elements()) elements->ForEach(visit);
-    }
-    feature.copies.ForEach(visit);
+    ForEachChild(feature, visit);
   }
 };
 
@@ -47,9 +44,7 @@ struct ByReference {
     return isHere ? reference : nullptr;
   }
   static void ForEachBelow(const Feature& feature, const auto& visit) {
-    if (!feature.instances) return;
-    feature.instances->alive.ForEach(visit);
-    feature.instances->others.ForEach(visit);
+    ForEachInstance(feature, visit);
   }
 };
 

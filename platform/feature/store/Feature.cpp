@@ -160,9 +160,7 @@ HeldList CopiesBelow(const Feature& father) {
 
 HeldList InstancesOf(const Feature& reference) {
   HeldList instances;
-  if (!reference.instances) return instances;
-  reference.instances->alive.ForEach(AppendTo(instances));
-  reference.instances->others.ForEach(AppendTo(instances));
+  ForEachInstance(reference, AppendTo(instances));
   SortBySerial(instances);
   return instances;
 }

@@ -312,6 +312,15 @@ void ForEachChild(const Feature& father, const Visit& visit) {
   father.copies.ForEach(visit);
 }
 
+/// The features that are made from it, live or not, in no order. `visit` must not change the
+/// structure.
+template <class Visit>
+void ForEachInstance(const Feature& reference, const Visit& visit) {
+  if (!reference.instances) return;
+  reference.instances->alive.ForEach(visit);
+  reference.instances->others.ForEach(visit);
+}
+
 // These functions return new lists, in the order in which the features were made. So a walk over
 // one may change the features.
 HeldList CopiesBelow(const Feature& father);

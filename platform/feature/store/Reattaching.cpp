@@ -76,12 +76,9 @@ void SetElement(Feature& copy, Feature* element) {
 /// are made. A view may show a million other instances, which need no visit.
 HeldList InstancesToVisit(const Feature& reference) {
   HeldList found;
-  if (!reference.instances) return found;
-  const auto append = [&](Feature& instance) {
+  ForEachInstance(reference, [&](Feature& instance) {
     if (instance.wasNumbered) found.emplace_back(&instance);
-  };
-  reference.instances->alive.ForEach(append);
-  reference.instances->others.ForEach(append);
+  });
   std::sort(found.begin(), found.end(), [](auto& a, auto& b) { return a->serial < b->serial; });
   return found;
 }

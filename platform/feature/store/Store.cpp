@@ -60,12 +60,9 @@ void NoteUsersChanged(const Feature& feature) {
   for (const Pointer* pointer : PointersAt(feature)) {
     if (pointer->isInUse) note(*pointer->holder);
   }
-  if (!feature.instances) return;
-  const auto noteUnlessCopy = [&](Feature& instance) {
+  ForEachInstance(feature, [&](Feature& instance) {
     if (!instance.isCopy) note(instance);
-  };
-  feature.instances->alive.ForEach(noteUnlessCopy);
-  feature.instances->others.ForEach(noteUnlessCopy);
+  });
 }
 
 void AppendUnnumberedCopies(const Feature& father, HeldList& list) {
