@@ -100,16 +100,6 @@ HRESULT KIVCkeInstanceAdapter::List(KIVListValKIVAttributeInfos* attributes,
   return type ? type->List(attributes, inherited) : S_OK;
 }
 
-HRESULT KIVCkeInstanceAdapter::FindByName(const KIVUnicodeString& name,
-                                          KIVAttributeInfos*& copy) const {
-  return KIVCkeFindAttribute(*this, &KIVAttributeInfos::Name, name, copy);
-}
-
-HRESULT KIVCkeInstanceAdapter::FindByNLSName(const KIVUnicodeString& name,
-                                             KIVAttributeInfos*& copy) const {
-  return KIVCkeFindAttribute(*this, &KIVAttributeInfos::NLSName, name, copy);
-}
-
 HRESULT KIVCkeInstanceAdapter::ChangeComponentState(int from, int to, const void* context) {
   // A listener may hold a reference on this instance, which holds one on the listener: neither
   // would ever end.

@@ -28,11 +28,8 @@ class KIVCkeInstanceAdapter : public KIVCkeBasicAdapter,
   HRESULT AdviseSpecificEvent(const KIVICkeSignature_var& event,
                               const KIVListValKIVBaseUnknown_var& arguments) override;
 
-  /// Lists the attributes of `Type`, unless a derived class lists others. FindByName and
-  /// FindByNLSName search the attributes that `List` gives.
+  /// Lists the attributes of `Type`, unless a derived class lists others.
   HRESULT List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited = 1) const override;
-  HRESULT FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
-  HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 

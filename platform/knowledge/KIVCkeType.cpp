@@ -12,6 +12,20 @@ int IsDimensionType(KIVBaseUnknown* type) {
   return dynamic_cast<KIVCkeType&>(*type).Unit() != nullptr;
 }
 
+HRESULT FindAttribute(const KIVIAttributesDescription& description,
+                      const KIVUnicodeString& (KIVAttributeInfos::*nameOf)() const,
+                      const KIVUnicodeString& name, KIVAttributeInfos*& copy) {
+  copy = nullptr;
+  KIVListValKIVAttributeInfos attributes;
+  if (const HRESULT result = description.List(&attributes); FAILED(result)) return result;
+  for (const KIVAttributeInfos& attribute : attributes) {
+    if ((attribute.*nameOf)() != name) continue;
+    copy = new KIVAttributeInfos(attribute);
+    return S_OK;
+  }
+  return E_FAIL;
+}
+
 }  // namespace
 
 KIV_DEFINE_CLASS(KIVCkeUnit, KIVBaseUnknown, KIVImplementation)
@@ -38,14 +52,6 @@ HRESULT KIVCkeType::List(KIVListValKIVAttributeInfos* attributes, unsigned char 
   return S_OK;
 }
 
-HRESULT KIVCkeType::FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const {
-  return KIVCkeFindAttribute(*this, &KIVAttributeInfos::Name, name, copy);
-}
-
-HRESULT KIVCkeType::FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const {
-  return KIVCkeFindAttribute(*this, &KIVAttributeInfos::NLSName, name, copy);
-}
-
 HRESULT KIVCkeType::AddInstanceListener(KIVIInstanceListener* listener) {
   return listeners_.Add(listener);
 }
@@ -58,18 +64,14 @@ KIVCkeType_var KIVCkeType::Derive(Definition definition) {
   return KIVNew<KIVCkeType>(std::move(definition));
 }
 
-HRESULT KIVCkeFindAttribute(const KIVIAttributesDescription& description,
-                            const KIVUnicodeString& (KIVAttributeInfos::*nameOf)() const,
-                            const KIVUnicodeString& name, KIVAttributeInfos*& copy) {
-  copy = nullptr;
-  KIVListValKIVAttributeInfos attributes;
-  if (const HRESULT result = description.List(&attributes); FAILED(result)) return result;
-  for (const KIVAttributeInfos& attribute : attributes) {
-    if ((attribute.*nameOf)() != name) continue;
-    copy = new KIVAttributeInfos(attribute);
-    return S_OK;
-  }
-  return E_FAIL;
+HRESULT KIVIAttributesDescription::FindByName(const KIVUnicodeString& name,
+                                              KIVAttributeInfos*& copy) const {
+  return FindAttribute(*this, &KIVAttributeInfos::Name, name, copy);
+}
+
+HRESULT KIVIAttributesDescription::FindByNLSName(const KIVUnicodeString& name,
+                                                 KIVAttributeInfos*& copy) const {
+  return FindAttribute(*this, &KIVAttributeInfos::NLSName, name, copy);
 }
 
 KIVUnicodeString KIVCkeNumbersDisplay::DoubleToString(double value, const KIVICkeUnit_var& unit,

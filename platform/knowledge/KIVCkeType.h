@@ -56,8 +56,6 @@ class KIVCkeType final : public KIVICkeType,
   int IsKindOf(KIVCkeContext::Kind) override { return Unit() != nullptr; }
 
   HRESULT List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited) const override;
-  HRESULT FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
-  HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const override;
 
   HRESULT AddInstanceListener(KIVIInstanceListener* listener) override;
 
@@ -87,8 +85,3 @@ class KIVCkeType final : public KIVICkeType,
   KIVUnicodeString catalog_;
   KIVInstanceListeners listeners_;
 };
-
-/// Implements `FindByName` and `FindByNLSName`: searches the attributes that `description` lists.
-HRESULT KIVCkeFindAttribute(const KIVIAttributesDescription& description,
-                            const KIVUnicodeString& (KIVAttributeInfos::*nameOf)() const,
-                            const KIVUnicodeString& name, KIVAttributeInfos*& copy);

@@ -36,8 +36,8 @@ class KIVIAttributesDescription : public virtual KIVBaseUnknown {
   /// types. E_POINTER for null.
   virtual HRESULT List(KIVListValKIVAttributeInfos* attributes,
                        unsigned char inherited = 1) const = 0;
-  /// Gives a copy of the first attribute with that name, which the caller deletes; E_FAIL and null
-  /// when there is none.
-  virtual HRESULT FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const = 0;
-  virtual HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const = 0;
+  /// Gives a copy of the first attribute with that name in `List`, which the caller deletes; E_FAIL
+  /// and null when there is none.
+  virtual HRESULT FindByName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const;
+  virtual HRESULT FindByNLSName(const KIVUnicodeString& name, KIVAttributeInfos*& copy) const;
 };
