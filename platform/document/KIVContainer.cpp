@@ -59,15 +59,6 @@ void KIVContainer::Detach() {
   (void)ChangeComponentState(KIVComponentLive, KIVComponentGone, nullptr);
 }
 
-KIVListValKIVBaseUnknown_var KIVContainer::ListMembersHere(const char* interfaceName) const {
-  KIVListValKIVBaseUnknown_var members;
-  VisitMembers(interfaceName, [&](KIVBaseUnknown* member) {
-    members.Append(member);
-    return true;
-  });
-  return members;
-}
-
 void KIVContainer::VisitMembers(const char* interfaceName,
                                 const std::function<bool(KIVBaseUnknown*)>& visit) const {
   if (!m_document) return;

@@ -43,7 +43,6 @@ class KIVContainer final : public KIVIContainer,
 
   int IsNull() const override { return !m_document; }
 
-  KIVListValKIVBaseUnknown_var ListMembersHere(const char* interfaceName) const override;
   void VisitMembers(const char* interfaceName,
                     const std::function<bool(KIVBaseUnknown*)>& visit) const override;
 

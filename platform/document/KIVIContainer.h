@@ -17,7 +17,14 @@ class KIVIContainer : public virtual KIVBaseUnknown {
   /// a reload. A copy made on demand counts once it is stored. "KIVIContainer" asked of a root
   /// container lists the applicative containers. Decided from the late type: no extension is made
   /// to find out.
-  virtual KIVListValKIVBaseUnknown_var ListMembersHere(const char* interfaceName) const = 0;
+  virtual KIVListValKIVBaseUnknown_var ListMembersHere(const char* interfaceName) const {
+    KIVListValKIVBaseUnknown_var members;
+    VisitMembers(interfaceName, [&](KIVBaseUnknown* member) {
+      members.Append(member);
+      return true;
+    });
+    return members;
+  }
   /// Calls `visit` for the features that ListMembersHere would give, until it answers false.
   virtual void VisitMembers(const char* interfaceName,
                             const std::function<bool(KIVBaseUnknown*)>& visit) const = 0;

@@ -26,15 +26,6 @@ class KIVCatalogCont final : public KIVIContainer {
  public:
   explicit KIVCatalogCont(const std::vector<const StartUp*>& startUps) : m_startUps(startUps) {}
 
-  KIVListValKIVBaseUnknown_var ListMembersHere(const char* interfaceName) const override {
-    KIVListValKIVBaseUnknown_var members;
-    VisitMembers(interfaceName, [&](KIVBaseUnknown* member) {
-      members.Append(member);
-      return true;
-    });
-    return members;
-  }
-
   void VisitMembers(const char* interfaceName,
                     const std::function<bool(KIVBaseUnknown*)>& visit) const override {
     const InterfaceFilter filter(interfaceName);
