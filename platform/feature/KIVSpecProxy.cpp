@@ -186,7 +186,7 @@ HRESULT KIVSpecProxyFactory::CreateProxy(const KIVIContainer_var& container,
                                          KIVIProxyObject*& proxy) {
   const KIVILinkableObject_var target(this);
   if (SUCCEEDED(IsProxyAlreadyThere(container, target, proxy))) return S_FALSE;
-  return KIVNew<KIVSpecProxy>(target, container, "Proxy")->CreateFeature(proxy);
+  return KIVNew<KIVSpecProxy>(target, container, ProxyName())->CreateFeature(proxy);
 }
 
 HRESULT KIVSpecProxyManager::CreateProxyAndRegister(const KIVIContainer_var& container,

@@ -8,4 +8,8 @@ class KIVSpecProxyFactory : public KIVIProxyFactory {
  public:
   HRESULT Reserved() override;
   HRESULT CreateProxy(const KIVIContainer_var& container, KIVIProxyObject*& proxy) override;
+
+ protected:
+  /// The name that the feature of a proxy gets.
+  virtual const char* ProxyName() const { return "Proxy"; }
 };

@@ -1,14 +1,11 @@
 // Implements stored parameters: the features made from the start-up "Literal".
 
 #include "platform/document/KIVIContainer.h"
-#include "platform/document/KIVILinkableObject.h"
-#include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecObjectExt.h"
-#include "platform/feature/KIVSpecProxy.h"
-#include "platform/feature/KIVSpecProxyManager.h"
+#include "platform/feature/KIVSpecProxyFactory.h"
 #include "platform/knowledge/KIVCkeLiterals.h"
 #include "platform/system/KIVSessionState.h"
 
@@ -109,17 +106,10 @@ class KIVCkeLiteralLifeCycle final : public KIVSpecLifeCycleObjectExt {
 KIV_DEFINE_CLASS(KIVCkeLiteralLifeCycle, KIVSpecLifeCycleObjectExt, KIVCodeExtension, "Literal")
 KIV_TIE(LifeCycleObject, KIVCkeLiteralLifeCycle)
 
-class KIVCkeLiteralProxyFactory final : public KIVIProxyFactory {
+class KIVCkeLiteralProxyFactory final : public KIVSpecProxyFactory {
   KIV_CLASS(KIVCkeLiteralProxyFactory)
 
- public:
-  HRESULT Reserved() override { return E_NOTIMPL; }
-
-  HRESULT CreateProxy(const KIVIContainer_var& container, KIVIProxyObject*& proxy) override {
-    const KIVILinkableObject_var target(this);
-    if (SUCCEEDED(IsProxyAlreadyThere(container, target, proxy))) return S_FALSE;
-    return KIVNew<KIVSpecProxy>(target, container, "ParameterProxy")->CreateFeature(proxy);
-  }
+  const char* ProxyName() const override { return "ParameterProxy"; }
 };
 
 KIV_DEFINE_CLASS(KIVCkeLiteralProxyFactory, KIVBaseUnknown, KIVCodeExtension, "Literal")
