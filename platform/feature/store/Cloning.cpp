@@ -34,16 +34,17 @@ Levels LevelsOf(Feature& feature, const Feature* base) {
   return levels;
 }
 
+/// The key by which `to` has the attribute. Its type may be another one than that of `key`.
+const Key& KeyOn(const Feature& to, const Key& key) {
+  return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
+}
+
 /// The feature below `father` that corresponds to `shown`, a feature below another father: the one
 /// with the same origin, else with the same name.
 Feature* SameBelow(Feature& father, const Feature& shown) {
   Feature* const same = ElementByOrigin(father, shown.Origin());
   if (same || !father.IsAlive() || shown.Name().IsEmpty()) return same;
-  const bool isDeclared = father.type->Lists(*shown.role);
-  const Key& role =
-      isDeclared ? *shown.role
-                 : father.type->KeyFor(shown.role->name, shown.role->kind, shown.role->isList);
-  return ShownByName(father, role, shown.Name());
+  return ShownByName(father, KeyOn(father, *shown.role), shown.Name());
 }
 
 /// What `replace` gives for the target. If that is null and the target is a copy: the corresponding
@@ -191,10 +192,6 @@ class Cloner {
   }
 
   static std::uint64_t KeyOf(KIVFeatureId id) { return std::bit_cast<std::uint64_t>(id); }
-
-  static const Key& KeyOn(const Feature& to, const Key& key) {
-    return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
-  }
 
   /// The attributes that have a value in one of `levels`, a feature and its references. Properties
   /// and the store's own attributes are not inherited: they come from the feature alone or, if that

@@ -67,10 +67,6 @@ bool LeadsTo(const Feature* target, const KIVBaseUnknown& object) {
   return StandInOf(*target).object == &object || StandInOf(*target).feature == &object;
 }
 
-void ResetCopy(Feature& copy) {
-  if (copy.isStored) ResetAll(copy);
-}
-
 }  // namespace
 
 bool HasAddedAttribute(Feature& feature, const Key& key) {
@@ -138,7 +134,7 @@ HRESULT Reset(Feature& feature, const Key& key) {
   if (!key.Owns()) return S_OK;
   RestoreRemovedCopies(feature, key);
   for (const Held& copy : CopiesBelow(feature)) {
-    if (copy->role == &key && copy->IsAlive()) ResetCopy(*copy);
+    if (copy->role == &key && copy->IsAlive() && copy->isStored) ResetAll(*copy);
   }
   return S_OK;
 }
