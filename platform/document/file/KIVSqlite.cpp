@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include "platform/document/file/KIVFileSystem.h"
+#include "platform/system/KIVPlainLocale.h"
 
 namespace {
 
@@ -30,15 +31,8 @@ void PrepareSqlite() {
 std::string UriFor(const std::string& path, const char* option) {
   std::string uri = "file:";
   for (const char c : path) {
-    if (c == '%') {
-      uri += "%25";
-    } else if (c == '?') {
-      uri += "%3f";
-    } else if (c == '#') {
-      uri += "%23";
-    } else {
-      uri += c;
-    }
+    const bool isSpecial = c == '%' || c == '?' || c == '#';
+    uri += isSpecial ? KIVFormatted("%%%02x", c) : std::string(1, c);
   }
   return uri + "?" + option;
 }

@@ -108,13 +108,14 @@ TEST(SafeSave, APathIsRefusedOrGoodForLaterSavesAndOpens) {
   const std::string longest = std::string(244, 'c') + ".KIVProcess";
   EXPECT_EQ(SaveError(NewDocument(folder.File(deep + longest))), "ERR_2007");
 
-  KIVDocument* const document = NewDocument(folder.File(longest));
+  const KIVUnicodeString file = folder.File("%41 #1?/" + longest);
+  KIVDocument* const document = NewDocument(file);
   for (const int edition : {1, 2}) {
     WriteEdition(document, edition);
     Save(document);
   }
   Close(document);
-  EXPECT_EQ(EditionIn(folder.File(longest)), 2);
+  EXPECT_EQ(EditionIn(file), 2);
 }
 
 class SavedOnce : public testing::Test {
