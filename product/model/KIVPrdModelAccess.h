@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "platform/feature/KIVISpecAttrKey.h"
 #include "platform/system/KIVBaseUnknown.h"
 
@@ -9,13 +11,26 @@ KIV_DECLARE(KIVIContainer)
 /// code that runs for each component. Read them as `kPrdKeys.ASMPRODUCT_Component`.
 class KIVPrdModelAccess {
  public:
+  /// The key of one attribute. The cache lists its keys, and finds them by these names.
+  struct Key : KIVISpecAttrKey_var {
+    Key(KIVPrdModelAccess* cache, const char* startUp, const char* attribute)
+        : startUp(startUp), attribute(attribute) {
+      cache->m_keys.push_back(this);
+    }
+    Key(const Key&) = delete;
+    using KIVISpecAttrKey_var::operator=;
+
+    const char* const startUp;
+    const char* const attribute;
+  };
+
   /// Filled when the first product container starts.
   static KIVPrdModelAccess _MA;
-  KIVPrdModelAccess();
+  KIVPrdModelAccess() = default;
 
   /// Copies nothing: the new cache is empty.
-  KIVPrdModelAccess(const KIVPrdModelAccess&);
-  virtual ~KIVPrdModelAccess();
+  KIVPrdModelAccess(const KIVPrdModelAccess&) {}
+  virtual ~KIVPrdModelAccess() = default;
 
   /// Fills `_MA` unless it is filled. The catalog must be open; the container is not consulted.
   static void StaticExtract(const KIVIContainer_var& container);
@@ -31,99 +46,103 @@ class KIVPrdModelAccess {
   /// for anything else.
   unsigned char ValidProduct(const KIVBaseUnknown* object);
 
+ private:
+  std::vector<Key*> m_keys;  // before the keys, which enter themselves here
+
+ public:
   // One key for each attribute, named <start-up><attribute>. A key is empty until the cache is
   // filled, and stays so when the catalog lacks the attribute.
 
-  KIVISpecAttrKey_var ASMPRODUCT_Component;
-  KIVISpecAttrKey_var ASMPRODUCT_Connectors;
-  KIVISpecAttrKey_var ASMPRODUCT_RepresentedBy;
-  KIVISpecAttrKey_var ASMPRODUCT_BagRepsList;
-  KIVISpecAttrKey_var ASMPRODUCT_CtxRepos;
-  KIVISpecAttrKey_var ASMPRODUCT_PubConnectors;
-  KIVISpecAttrKey_var ASMPRODUCT_AttrForLiterals;
-  KIVISpecAttrKey_var ASMPRODUCT_BOMRefLiterals;
-  KIVISpecAttrKey_var ASMPRODUCT_RefProduct;
-  KIVISpecAttrKey_var ASMPRODUCT_PartNumber;
-  KIVISpecAttrKey_var ASMPRODUCT_Revision;
-  KIVISpecAttrKey_var ASMPRODUCT_Source;
-  KIVISpecAttrKey_var ASMPRODUCT_Definition;
-  KIVISpecAttrKey_var ASMPRODUCT_Nomenclature;
-  KIVISpecAttrKey_var ASMPRODUCT_DescriptionRef;
-  KIVISpecAttrKey_var ASMPRODUCT_InstanceName;
-  KIVISpecAttrKey_var ASMPRODUCT_Renames;
-  KIVISpecAttrKey_var ASMPRODUCT_ComponentActivationState;
-  KIVISpecAttrKey_var ASMPRODUCT_DescriptionInst;
-  KIVISpecAttrKey_var ASMPRODUCT_PrdVersion;
-  KIVISpecAttrKey_var ASMPRODUCT_LGnumber;
-  KIVISpecAttrKey_var ASMPRODUCT_number;
+  Key ASMPRODUCT_Component{this, "ASMPRODUCT", "_Component"};
+  Key ASMPRODUCT_Connectors{this, "ASMPRODUCT", "_Connectors"};
+  Key ASMPRODUCT_RepresentedBy{this, "ASMPRODUCT", "_RepresentedBy"};
+  Key ASMPRODUCT_BagRepsList{this, "ASMPRODUCT", "_BagRepsList"};
+  Key ASMPRODUCT_CtxRepos{this, "ASMPRODUCT", "_CtxRepos"};
+  Key ASMPRODUCT_PubConnectors{this, "ASMPRODUCT", "_PubConnectors"};
+  Key ASMPRODUCT_AttrForLiterals{this, "ASMPRODUCT", "_AttrForLiterals"};
+  Key ASMPRODUCT_BOMRefLiterals{this, "ASMPRODUCT", "_BOMRefLiterals"};
+  Key ASMPRODUCT_RefProduct{this, "ASMPRODUCT", "_RefProduct"};
+  Key ASMPRODUCT_PartNumber{this, "ASMPRODUCT", "_PartNumber"};
+  Key ASMPRODUCT_Revision{this, "ASMPRODUCT", "_Revision"};
+  Key ASMPRODUCT_Source{this, "ASMPRODUCT", "_Source"};
+  Key ASMPRODUCT_Definition{this, "ASMPRODUCT", "_Definition"};
+  Key ASMPRODUCT_Nomenclature{this, "ASMPRODUCT", "_Nomenclature"};
+  Key ASMPRODUCT_DescriptionRef{this, "ASMPRODUCT", "_DescriptionRef"};
+  Key ASMPRODUCT_InstanceName{this, "ASMPRODUCT", "_InstanceName"};
+  Key ASMPRODUCT_Renames{this, "ASMPRODUCT", "_Renames"};
+  Key ASMPRODUCT_ComponentActivationState{this, "ASMPRODUCT", "_ComponentActivationState"};
+  Key ASMPRODUCT_DescriptionInst{this, "ASMPRODUCT", "_DescriptionInst"};
+  Key ASMPRODUCT_PrdVersion{this, "ASMPRODUCT", "_PrdVersion"};
+  Key ASMPRODUCT_LGnumber{this, "ASMPRODUCT", "_LGnumber"};
+  Key ASMPRODUCT_number{this, "ASMPRODUCT", "_number"};
 
-  KIVISpecAttrKey_var PRDBAGOFREPS_Position;
-  KIVISpecAttrKey_var PRDBAGOFREPS_Shapes;
-  KIVISpecAttrKey_var PRDBAGOFREPS_ShapeNames;
-  KIVISpecAttrKey_var PRDBAGOFREPS_DefaultShape;
-  KIVISpecAttrKey_var PRDBAGOFREPS_DftName;
+  Key PRDBAGOFREPS_Position{this, "PRDBAGOFREPS", "_Position"};
+  Key PRDBAGOFREPS_Shapes{this, "PRDBAGOFREPS", "_Shapes"};
+  Key PRDBAGOFREPS_ShapeNames{this, "PRDBAGOFREPS", "_ShapeNames"};
+  Key PRDBAGOFREPS_DefaultShape{this, "PRDBAGOFREPS", "_DefaultShape"};
+  Key PRDBAGOFREPS_DftName{this, "PRDBAGOFREPS", "_DftName"};
 
-  KIVISpecAttrKey_var PRDBAGREP_Version;
-  KIVISpecAttrKey_var PRDBAGREP_Position;
-  KIVISpecAttrKey_var PRDBAGREP_Reps;
-  KIVISpecAttrKey_var PRDBAGREP_DftRep;
+  Key PRDBAGREP_Version{this, "PRDBAGREP", "_Version"};
+  Key PRDBAGREP_Position{this, "PRDBAGREP", "_Position"};
+  Key PRDBAGREP_Reps{this, "PRDBAGREP", "_Reps"};
+  Key PRDBAGREP_DftRep{this, "PRDBAGREP", "_DftRep"};
 
-  KIVISpecAttrKey_var PRDREP_Name;
-  KIVISpecAttrKey_var PRDREP_FormerNames;
-  KIVISpecAttrKey_var PRDREP_Shapes;
-  KIVISpecAttrKey_var PRDREP_Version;
+  Key PRDREP_Name{this, "PRDREP", "_Name"};
+  Key PRDREP_FormerNames{this, "PRDREP", "_FormerNames"};
+  Key PRDREP_Shapes{this, "PRDREP", "_Shapes"};
+  Key PRDREP_Version{this, "PRDREP", "_Version"};
 
-  KIVISpecAttrKey_var CONNECTION_ShapeConnector;
-  KIVISpecAttrKey_var CONNECTION_ToConnectorsFamily;
-  KIVISpecAttrKey_var CONNECTION_MatchingTypes;
-  KIVISpecAttrKey_var CONNECTION_hasProxies;
+  Key CONNECTION_ShapeConnector{this, "CONNECTION", "_ShapeConnector"};
+  Key CONNECTION_ToConnectorsFamily{this, "CONNECTION", "_ToConnectorsFamily"};
+  Key CONNECTION_MatchingTypes{this, "CONNECTION", "_MatchingTypes"};
+  Key CONNECTION_hasProxies{this, "CONNECTION", "_hasProxies"};
 
-  KIVISpecAttrKey_var CONNECTOR_ShapeConnector;
-  KIVISpecAttrKey_var CONNECTOR_Connections;
-  KIVISpecAttrKey_var CONNECTOR_FamiliesList;
-  KIVISpecAttrKey_var CONNECTOR_geosynchrots;
-  KIVISpecAttrKey_var CONNECTOR_TechnoLinkAttr;
+  Key CONNECTOR_ShapeConnector{this, "CONNECTOR", "_ShapeConnector"};
+  Key CONNECTOR_Connections{this, "CONNECTOR", "_Connections"};
+  Key CONNECTOR_FamiliesList{this, "CONNECTOR", "_FamiliesList"};
+  Key CONNECTOR_geosynchrots{this, "CONNECTOR", "_geosynchrots"};
+  Key CONNECTOR_TechnoLinkAttr{this, "CONNECTOR", "_TechnoLinkAttr"};
 
-  KIVISpecAttrKey_var PUBLISHING_PubName;
-  KIVISpecAttrKey_var PUBLISHING_Pointage;
-  KIVISpecAttrKey_var PUBLISHING_Etiquette;
-  KIVISpecAttrKey_var PUBLISHING_ToProxy;
-  KIVISpecAttrKey_var PUBLISHING_PointageTechno;
-  KIVISpecAttrKey_var PUBLISHING_ModifiersTS;
+  Key PUBLISHING_PubName{this, "PUBLISHING", "_PubName"};
+  Key PUBLISHING_Pointage{this, "PUBLISHING", "_Pointage"};
+  Key PUBLISHING_Etiquette{this, "PUBLISHING", "_Etiquette"};
+  Key PUBLISHING_ToProxy{this, "PUBLISHING", "_ToProxy"};
+  Key PUBLISHING_PointageTechno{this, "PUBLISHING", "_PointageTechno"};
+  Key PUBLISHING_ModifiersTS{this, "PUBLISHING", "_ModifiersTS"};
 
-  KIVISpecAttrKey_var PRDCTXINPUT_Ctx;
-  KIVISpecAttrKey_var PRDCTXINPUT_CntrPtr;
-  KIVISpecAttrKey_var PRDCTXINPUT_CntrName;
-  KIVISpecAttrKey_var PRDCTXINPUT_ModifiersTS;
-  KIVISpecAttrKey_var PRDCTXINPUT_ToProxy;
-  KIVISpecAttrKey_var PRDCTXINPUT_TechnoPath;
+  Key PRDCTXINPUT_Ctx{this, "PRDCTXINPUT", "_Ctx"};
+  Key PRDCTXINPUT_CntrPtr{this, "PRDCTXINPUT", "_CntrPtr"};
+  Key PRDCTXINPUT_CntrName{this, "PRDCTXINPUT", "_CntrName"};
+  Key PRDCTXINPUT_ModifiersTS{this, "PRDCTXINPUT", "_ModifiersTS"};
+  Key PRDCTXINPUT_ToProxy{this, "PRDCTXINPUT", "_ToProxy"};
+  Key PRDCTXINPUT_TechnoPath{this, "PRDCTXINPUT", "_TechnoPath"};
 
-  KIVISpecAttrKey_var PRDCTXREPO_Ctx;
-  KIVISpecAttrKey_var PRDCTXREPO_Inputs;
-  KIVISpecAttrKey_var PRDCTXREPO_AggrInputs;
-  KIVISpecAttrKey_var PRDCTXREPO_LinkType;
+  Key PRDCTXREPO_Ctx{this, "PRDCTXREPO", "_Ctx"};
+  Key PRDCTXREPO_Inputs{this, "PRDCTXREPO", "_Inputs"};
+  Key PRDCTXREPO_AggrInputs{this, "PRDCTXREPO", "_AggrInputs"};
+  Key PRDCTXREPO_LinkType{this, "PRDCTXREPO", "_LinkType"};
 
-  KIVISpecAttrKey_var INPUT_TechnoPath;
-  KIVISpecAttrKey_var INPUT_ModifiersTS;
+  Key INPUT_TechnoPath{this, "INPUT", "_TechnoPath"};
+  Key INPUT_ModifiersTS{this, "INPUT", "_ModifiersTS"};
 
-  KIVISpecAttrKey_var ASMDISCIPLINE_hasConnections;
+  Key ASMDISCIPLINE_hasConnections{this, "ASMDISCIPLINE", "_hasConnections"};
 
-  KIVISpecAttrKey_var ASMGEOMETRY_Position;
-  KIVISpecAttrKey_var ASMGEOMETRY_MasterShapeRep;
+  Key ASMGEOMETRY_Position{this, "ASMGEOMETRY", "_Position"};
+  Key ASMGEOMETRY_MasterShapeRep{this, "ASMGEOMETRY", "_MasterShapeRep"};
 
-  KIVISpecAttrKey_var ASMSHAPEREP_Shape;
+  Key ASMSHAPEREP_Shape{this, "ASMSHAPEREP", "_Shape"};
 
-  KIVISpecAttrKey_var CONNECTORSFAMILY_ToConnectors;
-  KIVISpecAttrKey_var CONNECTORSFAMILY_ToPublicNames;
-  KIVISpecAttrKey_var CONNECTORSFAMILY_TechnoPath;
-  KIVISpecAttrKey_var CONNECTORSFAMILY_ToProxies;
+  Key CONNECTORSFAMILY_ToConnectors{this, "CONNECTORSFAMILY", "_ToConnectors"};
+  Key CONNECTORSFAMILY_ToPublicNames{this, "CONNECTORSFAMILY", "_ToPublicNames"};
+  Key CONNECTORSFAMILY_TechnoPath{this, "CONNECTORSFAMILY", "_TechnoPath"};
+  Key CONNECTORSFAMILY_ToProxies{this, "CONNECTORSFAMILY", "_ToProxies"};
 
-  KIVISpecAttrKey_var PRDCONNECTION_Connections;
-  KIVISpecAttrKey_var PRDCONNECTION_Links;
+  Key PRDCONNECTION_Connections{this, "PRDCONNECTION", "_Connections"};
+  Key PRDCONNECTION_Links{this, "PRDCONNECTION", "_Links"};
 
-  KIVISpecAttrKey_var PRDCXLINKS_Connections;
+  Key PRDCXLINKS_Connections{this, "PRDCXLINKS", "_Connections"};
 
-  KIVISpecAttrKey_var PRDCXLINK_Connection;
+  Key PRDCXLINK_Connection{this, "PRDCXLINK", "_Connection"};
 
  protected:
   void Extract(const KIVIContainer_var& container);

@@ -16,7 +16,7 @@ struct PrdTextProperty {
   const char* attribute;
   int parameter;  ///< Its place among the parameters of a reference; 0 for a text of instances.
   Getter get = nullptr;  ///< Null when the property is read from its attribute.
-  KIVISpecAttrKey_var KIVPrdModelAccess::*key = nullptr;  ///< Null: looked up by name each time.
+  KIVPrdModelAccess::Key KIVPrdModelAccess::*key = nullptr;  ///< Null: looked up by name each time.
 
   /// The name in formulas, scripts and formats of node texts, such as "Revision".
   const char* Name() const { return attribute + 1; }

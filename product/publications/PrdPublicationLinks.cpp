@@ -107,7 +107,7 @@ void AppendUsersOf(const KIVISpecObject_var& product, std::vector<KIVBaseUnknown
   std::ranges::move(PrdListPointing(product), std::back_inserter(users));
   std::ranges::move(PrdListWaiting(product), std::back_inserter(users));
   for (KIVISpecAttrKey* const key :
-       {kPrdKeys.ASMPRODUCT_PubConnectors, kPrdKeys.ASMPRODUCT_Connectors}) {
+       {kPrdKeys.ASMPRODUCT_PubConnectors.Get(), kPrdKeys.ASMPRODUCT_Connectors.Get()}) {
     for (const KIVISpecAttrAccess_var target : KIVSpecCopies::ListPresent(product, key)) {
       std::ranges::move(PrdListPointing(target), std::back_inserter(users));
       std::ranges::copy(TakeList(target->ListPointingObjects("KIVIPrdContextInput")),
