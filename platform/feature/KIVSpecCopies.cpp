@@ -15,21 +15,6 @@ Feature* CopyBelow(Feature& father, Feature& element) {
   return above && !above->role->isShared ? CopyOf(father, *above) : above;
 }
 
-/// Appends the father's own elements in one attribute or, without a key, in all.
-void AppendOwnElements(const Feature& father, const Key* key,
-                       KIVListValKIVISpecObject_var& elements) {
-  for (const Slot& slot : father.Slots()) {
-    const ElementList* const own = slot.key->IsPublic() ? slot.Elements() : nullptr;
-    if (!own || (key && slot.key != key)) continue;
-    own->ForEach([&](Feature& element) { elements.Append(&element); });
-  }
-}
-
-/// Whether the copy stands in that attribute or, without a key, in any public one.
-bool StandsIn(const Feature& copy, const Key* key) {
-  return key ? copy.role == key : copy.role->IsPublic();
-}
-
 /// Appends the live copies that `isWanted`, in the order in which they were made.
 template <class Wanted>
 void AppendCopies(const Feature& father, KIVListValKIVISpecObject_var& elements,
@@ -40,6 +25,25 @@ void AppendCopies(const Feature& father, KIVListValKIVISpecObject_var& elements,
   });
   std::ranges::sort(copies, {}, [](const Feature* copy) { return copy->serial; });
   for (Feature* const copy : copies) elements.Append(copy);
+}
+
+/// The father's own elements, then the copies that `isWanted`, in one attribute or, without a key,
+/// in all public ones.
+template <class Wanted>
+KIVListValKIVISpecObject_var ListElements(const KIVBaseUnknown* fatherObject, const Key* key,
+                                          const Wanted& isWanted) {
+  KIVListValKIVISpecObject_var elements;
+  const Feature* const father = AsLiveFeature(fatherObject);
+  if (!father) return elements;
+  for (const Slot& slot : father->Slots()) {
+    const ElementList* const own = slot.key->IsPublic() ? slot.Elements() : nullptr;
+    if (!own || (key && slot.key != key)) continue;
+    own->ForEach([&](Feature& element) { elements.Append(&element); });
+  }
+  AppendCopies(*father, elements, [&](const Feature& copy) {
+    return isWanted(copy) && (key ? copy.role == key : copy.role->IsPublic());
+  });
+  return elements;
 }
 
 }  // namespace
@@ -108,14 +112,8 @@ void KIVSpecCopies::Note(KIVISpecObject* copy) {
 
 KIVListValKIVISpecObject_var KIVSpecCopies::ListTelling(const KIVBaseUnknown* fatherObject,
                                                         KIVISpecAttrKey* key) {
-  const Feature* const father = AsLiveFeature(fatherObject);
-  KIVListValKIVISpecObject_var elements;
-  if (!father) return elements;
-  AppendOwnElements(*father, AsKey(key), elements);
-  AppendCopies(*father, elements, [&](const Feature& copy) {
-    return (copy.isStored || copy.isNoted) && StandsIn(copy, AsKey(key));
-  });
-  return elements;
+  return ListElements(fatherObject, AsKey(key),
+                      [](const Feature& copy) { return copy.isStored || copy.isNoted; });
 }
 
 void KIVSpecCopies::ResetUnseen(KIVISpecObject* ancestorObject, KIVISpecAttrKey* list,
@@ -133,12 +131,7 @@ void KIVSpecCopies::ResetUnseen(KIVISpecObject* ancestorObject, KIVISpecAttrKey*
 
 KIVListValKIVISpecObject_var KIVSpecCopies::ListPresent(const KIVBaseUnknown* fatherObject,
                                                         KIVISpecAttrKey* key) {
-  KIVListValKIVISpecObject_var elements;
-  const Feature* const father = AsLiveFeature(fatherObject);
-  if (!father) return elements;
-  AppendOwnElements(*father, AsKey(key), elements);
-  AppendCopies(*father, elements, [&](const Feature& copy) { return StandsIn(copy, AsKey(key)); });
-  return elements;
+  return ListElements(fatherObject, AsKey(key), [](const Feature&) { return true; });
 }
 
 KIVListValKIVISpecObject_var KIVSpecCopies::ListPresentTree(const KIVBaseUnknown* father) {
