@@ -5,7 +5,8 @@
 KIV_DECLARE(KIVAsmBomLine)
 
 /// One row of a bill of materials, independent of any output form: a type and a list of elements,
-/// which count from 1.
+/// which count from 1. A bill has a *frame* for each assembly, which lists the components of that
+/// assembly, and a *recapitulation*, which counts all parts.
 class KIVAsmBomLine : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVAsmBomLine)
 
@@ -49,13 +50,14 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
 
 using KIVListValKIVAsmBomLine = KIVListVal<KIVAsmBomLine>;
 
-/// The types of row, in the order of a bill, with their elements. Frames follow each other.
+/// The types of row, in the order of a bill, each with the elements of such a row. All frames stand
+/// one after the other.
 extern const KIVUnicodeString BomHeaderTag;             ///< title
 extern const KIVUnicodeString BomTitleTag;              ///< names of the frames' columns
 extern const KIVUnicodeString BomRecapTitleTag;         ///< names of the recapitulation's columns
 extern const KIVUnicodeString BomFrameHeaderTag;        ///< opens a frame: title of the assembly
 extern const KIVUnicodeString BomFrameLineTag;          ///< component: one for each column
-extern const KIVUnicodeString BomFrameLineWithHrefTag;  ///< the same for a component with a frame
+extern const KIVUnicodeString BomFrameLineWithHrefTag;  ///< component with a frame: same elements
 extern const KIVUnicodeString BomRecapHeaderTag;        ///< title, number of parts, total count
 extern const KIVUnicodeString BomRecapLineTag;          ///< part: one for each column
 extern const KIVUnicodeString BomEndTag;                ///< number of frames and recapitulations

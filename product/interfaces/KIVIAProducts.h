@@ -17,7 +17,7 @@ class KIVIAProducts : public virtual KIVBaseUnknown {
   virtual HRESULT Item(const KIVVariant& instanceName, KIVIAProduct*& component) = 0;
 
   /// Adds an instance of the reference of `reference`, which may lie in another document. Refused
-  /// with "ProductERR_34" when a part number of that document is taken here.
+  /// with "ProductERR_34" when a part number of that other document is taken in this one.
   virtual HRESULT AddComponent(KIVIAProduct* reference, KIVIAProduct*& component) = 0;
 
   /// Makes a document ("Part" or "Product") and inserts its root. An empty part number stands for

@@ -9,7 +9,7 @@ KIV_DECLARE(KIVISpecObject)
 KIV_INTERFACE(KIVIAsmPiecesFactory, "")
 class KIVIAsmPiecesFactory : public virtual KIVBaseUnknown {
  public:
-  /// Like the two other reserved operations, answers an empty handle.
+  /// Does nothing and answers an empty handle, as do ReservedPiece2 and ReservedPiece3.
   virtual KIVISpecObject_var ReservedPiece1() = 0;
 
   /// A reference product with its main bag, entered in the container's part numbers. An empty part
@@ -27,7 +27,7 @@ class KIVIAsmPiecesFactory : public virtual KIVBaseUnknown {
   virtual KIVISpecObject_var CreateBagRep(const KIVUnicodeString& name) = 0;
   virtual KIVISpecObject_var CreateRep(const KIVUnicodeString& name) = 0;
 
-  /// All operations with an out argument hand over a reference.
+  /// The caller releases a feature that it gets through an argument.
   virtual HRESULT CreateCtxInput(KIVISpecObject*& feature) = 0;
   virtual HRESULT CreateCtxRepository(KIVISpecObject*& feature) = 0;
 

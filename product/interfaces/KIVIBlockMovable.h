@@ -37,7 +37,7 @@ class KIVIBlockMovable : public virtual KIVBaseUnknown {
   /// Copies the positions of a flexible product's components into its reference.
   virtual void PropagatePosition() = 0;
 
-  /// The component of `reference` of which this product is a copy, with a reference; null when
-  /// there is none.
+  /// The component of `reference` of which this product is a copy; null when there is none. The
+  /// caller releases it.
   virtual KIVIProduct* FindFirstInstance(KIVIProduct* reference) = 0;
 };

@@ -10,8 +10,8 @@ KIV_DECLARE(KIVIAlias)
 KIV_INTERFACE(KIVICollectionAlias, "")
 class KIVICollectionAlias : public virtual KIVBaseUnknown {
  public:
-  /// The name server, with a reference. It is made at the first call; `built` tells whether this
-  /// call has made it.
+  /// The name server, which the caller releases. The first call makes it; `built` tells whether
+  /// this call has.
   virtual HRESULT GetNameServer(KIVINameServer*& server, unsigned char& built) = 0;
 
   virtual HRESULT GetNameServer(KIVINameServer*& server) = 0;

@@ -13,8 +13,8 @@ class KIVICstChanged : public virtual KIVBaseUnknown {
  public:
   virtual void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) = 0;
 
-  /// The connector was removed, or the name that led to it. After a replacement, the connection may
-  /// lead to another connector already: list its connectors again.
+  /// The connector was removed, or a name on the path to it. After a replacement, the connection
+  /// may lead to another connector already: list its connectors again.
   virtual void OnConnectorRemoved(KIVIConnector* connector) = 0;
 
   /// `product`, on the way to the connector, has become flexible.

@@ -2,8 +2,9 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Lets an application choose the icon of a product in the tree. Asked of the extension features of
-/// the product, else of those of its reference. Derive from KIVCustoIconProductAdapter.
+/// Lets an application choose the icon of a product in the tree. Answered by an extension feature
+/// of the product or, when none answers, by one of its reference. Derive from
+/// KIVCustoIconProductAdapter.
 KIV_INTERFACE(KIVICustoIconProduct, "")
 class KIVICustoIconProduct : public virtual KIVBaseUnknown {
  public:

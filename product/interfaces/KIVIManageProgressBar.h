@@ -13,7 +13,7 @@ class KIVIManageProgressBar : public virtual KIVBaseUnknown {
 
   virtual HRESULT BuildListOfRepsToVisualize(int flag) = 0;
 
-  /// Tells for which objects the work lies ahead.
+  /// Receives the objects for which visualization files are to be made.
   virtual HRESULT SetListOfRepsToCreate(const KIVListValKIVBaseUnknown_var& objects) = 0;
 
   /// True once the user wants to stop.

@@ -13,15 +13,16 @@ class KIVINameServer : public virtual KIVBaseUnknown {
   /// S_OK when no object holds the name, else a failure.
   virtual HRESULT IsFree(const KIVUnicodeString& name) = 0;
 
-  /// The holder, with a reference; E_FAIL and null for a free name. Releases what `object` held
-  /// before.
+  /// The object that has the name; the caller releases it. E_FAIL and null for a free name.
+  /// Releases what `object` held before.
   virtual HRESULT GetItem(const KIVUnicodeString& name, KIVIAlias*& object) = 0;
 
   /// A free name, made of the prefix and the smallest possible number from 1. The name is not
   /// reserved.
   virtual HRESULT CreateName(const KIVUnicodeString& prefix, KIVUnicodeString& name) = 0;
 
-  /// Replaces the list by the holders, then the objects in conflict; all borrowed.
+  /// Fills the list with the objects that have a name, then with those that wait for a name that
+  /// another object has. The pointers are borrowed.
   virtual HRESULT Dump(KIVListPtrKIVIAlias& objects) = 0;
 
   /// The objects that wait for a name that another object has. The server owns the list: do not

@@ -3,7 +3,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// The name servers that hold a product's own names. Each result carries a reference.
+/// The name servers that hold a product's own names. The caller releases what it gets.
 KIV_INTERFACE(KIVINameServerAccess, "")
 class KIVINameServerAccess : public virtual KIVBaseUnknown {
  public:

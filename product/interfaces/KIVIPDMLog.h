@@ -8,7 +8,7 @@
 KIV_INTERFACE(KIVIPDMLog, "{5CD86A66-8596-11D4-9061-0004AC96DDDE}")
 class KIVIPDMLog : public virtual KIVBaseUnknown {
  public:
-  /// `object` is the implementation of a new feature.
+  /// A feature was made. `object` is its component (GetComponent of a handle).
   virtual HRESULT LogCreation(KIVBaseUnknown* object) = 0;
 
   virtual HRESULT LogModification(KIVBaseUnknown* object, KIVPDMModType type,

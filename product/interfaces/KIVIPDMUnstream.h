@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The counterpart of KIVIPDMStream. Connectors answer E_NOTIMPL.
+/// Meant to make a connector from the bytes that KIVIPDMStream writes. Connectors answer E_NOTIMPL.
 KIV_INTERFACE(KIVIPDMUnstream, "")
 class KIVIPDMUnstream : public virtual KIVBaseUnknown {
  public:

@@ -15,12 +15,13 @@ class KIVIPSCoordinateSystem : public virtual KIVBaseUnknown {
   /// A PrdCoordinateSystemKind. Read from the instance name at the first call, and kept.
   virtual HRESULT GetKind(int& kind) = 0;
 
-  /// The name belongs to the reference; instances pass these calls on.
+  /// The reference stores the name of the coordinate system. On an instance, IsNameSet, GetName and
+  /// SetName ask the reference.
   virtual HRESULT IsNameSet(unsigned char& set) = 0;
 
   virtual HRESULT GetName(KIVUnicodeString& name) = 0;
 
-  /// Works the name out from the instance name.
+  /// Sets the name from the instance name, without "MASTER_" or "SLAVE_", and answers it.
   virtual HRESULT DeriveName(KIVUnicodeString& name) = 0;
 
   virtual HRESULT SetName(const KIVUnicodeString& name) = 0;

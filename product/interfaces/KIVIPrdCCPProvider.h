@@ -23,10 +23,12 @@ class KIVIPrdCCPProvider : public virtual KIVBaseUnknown {
   /// Data is collected between OpenCollect and CloseCollect, which nest.
   virtual unsigned char IsCollectOpen(const KIVFormat* format) = 0;
 
-  /// The outermost call drops the records of the last copy. `counter` may be null.
+  /// The outermost call removes the records of the last copy. `counter` receives the number of open
+  /// levels, and may be null.
   virtual HRESULT OpenCollect(const KIVFormat* format, int* counter) = 0;
 
-  /// `mode` 0 closes one level, -1 all levels, -2 those of both standard formats. The records stay.
+  /// `mode` 0 closes one level, and -1 all levels. -2 closes all levels of the two formats in which
+  /// products are copied, with and without their links. The records stay.
   virtual HRESULT CloseCollect(const KIVFormat* format, int mode) = 0;
 
   /// Makes the record of one copied product.

@@ -29,6 +29,6 @@ class KIVIPrdCachedValues : public virtual KIVBaseUnknown {
   /// Removes the values with this flag; 0 removes all.
   virtual HRESULT RemoveAll(long flag) = 0;
 
-  /// The object that stores the values, for a visitor of parameters.
+  /// The object that stores the values, for code that visits them as parameters.
   virtual HRESULT GetCachedValues(KIVPrdParmsCachedValues*& cache) = 0;
 };

@@ -7,14 +7,14 @@
 KIV_INTERFACE(KIVIPrdConnection, "{C6C3E557-E151-11D4-9F02-00508B675461}")
 class KIVIPrdConnection : public virtual KIVBaseUnknown {
  public:
-  /// The manager of the inner connections, made on demand with `create`. The three names choose
-  /// another start-up than the standard one.
+  /// The manager of the inner connections (KIVIPrdConnections). `create` makes a missing one, from
+  /// the standard start-up unless all three names are given.
   virtual HRESULT GetConnectionsManager(KIVIPrdConnections*& manager, unsigned char create,
                                         const char* startUpId = nullptr,
                                         const char* containerName = nullptr,
                                         const char* catalogName = nullptr) = 0;
 
-  /// Hands out the manager of the links, with the same arguments.
+  /// The manager of the links (KIVIPrdLinks), with the arguments of GetConnectionsManager.
   virtual HRESULT GetLinksManager(KIVIPrdLinks*& manager, unsigned char create,
                                   const char* startUpId = nullptr,
                                   const char* containerName = nullptr,
@@ -26,6 +26,6 @@ class KIVIPrdConnection : public virtual KIVBaseUnknown {
   /// All links held; E_FAIL when there are none.
   virtual HRESULT GetLinksValue(KIVListValKIVBaseUnknown_var*& links) = 0;
 
-  /// The nearest product above the connection, with a reference; null when there is none.
+  /// The nearest product above the connection, which the caller releases; null when there is none.
   virtual KIVIProduct* GetOwnerProduct() = 0;
 };

@@ -4,9 +4,9 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "product/interfaces/KIVPrdForward.h"
 
-/// The inner connections of a connection, by role. A role holds one connection or a list. Answered
-/// by *managers*, which have many roles, and by *holders*, which have none and hold what would be
-/// the value of one (KIVEPrdConnection.cpp). Lists handed out are new.
+/// The inner connections of a connection, by role. A role has one connection or a list of them. Two
+/// kinds of feature answer this: a *manager* has many roles. A *holder* has no roles, only one
+/// connection or one list (KIVEPrdConnection.cpp). Lists handed out are new.
 KIV_INTERFACE(KIVIPrdConnections, "{C6C3E558-E151-11D4-9F02-00508B675461}")
 class KIVIPrdConnections : public virtual KIVBaseUnknown {
  public:
@@ -35,7 +35,7 @@ class KIVIPrdConnections : public virtual KIVBaseUnknown {
   virtual HRESULT UnsetConnectionValue(const KIVUnicodeString& role,
                                        unsigned char removeValues) = 0;
 
-  /// Declares a role, on all instances of the manager too.
+  /// Declares a role, also on all instances of the manager.
   virtual void AddLinkRole(const KIVUnicodeString& role, const KIVUnicodeString& text1,
                            const KIVUnicodeString& text2, unsigned char isList,
                            KIVAttrInOut quality) = 0;

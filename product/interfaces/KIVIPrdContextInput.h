@@ -4,7 +4,7 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 /// An input: a feature through which a product uses an object of the assembly it was designed in.
-/// Objects handed out carry a reference.
+/// The caller releases the objects that it gets.
 KIV_INTERFACE(KIVIPrdContextInput, "{5E57DFDD-B1D1-11D2-9433-0008C7194B40}")
 class KIVIPrdContextInput : public virtual KIVBaseUnknown {
  public:

@@ -11,9 +11,9 @@ class KIVPrdReferenceNode;
 /// Supplies what a KIVPrdGraph needs while it builds products. Answered by the application, on the
 /// late type that is named like the graph.
 ///
-/// A failure costs the one node: the build goes on, and KIVPrdGraph::Open answers S_FALSE. An
-/// instance whose InstanceFound has failed stays too, but the next merge does not know it again and
-/// adds a second one. To have all taken back, throw.
+/// When an operation fails for a node, the build goes on without that node, and KIVPrdGraph::Open
+/// answers S_FALSE. But an instance whose InstanceFound has failed stays. The next merge does not
+/// recognize it, and adds a second one. To have the whole build taken back, throw.
 KIV_INTERFACE(KIVIPrdGraphDecode, "{D6925B0A-6A01-11D5-A3CA-00D0B7668DB6}")
 class KIVIPrdGraphDecode : public virtual KIVBaseUnknown {
  public:

@@ -7,6 +7,6 @@ KIV_INTERFACE(KIVIPrdInit, "")
 class KIVIPrdInit : public virtual KIVBaseUnknown {
  public:
   /// Opens the catalogs, upgrades older data and registers the container with its document. S_OK
-  /// also when the object is no container. A platform error met on the way is thrown on.
+  /// also when the object is no container. Does not catch exceptions of the platform.
   virtual HRESULT Init() = 0;
 };

@@ -13,7 +13,7 @@ class KIVIPrdInput : public virtual KIVBaseUnknown {
  public:
   virtual HRESULT WhichLinkType(KIVPrdLinkType& type) = 0;
 
-  /// Whether the target is a publication. The byte is the answer: the code is always E_FAIL.
+  /// Whether the target is a publication. Read `publish`: the returned code is always E_FAIL.
   virtual HRESULT IsPublish(unsigned char& publish) = 0;
 
   /// The public name of the target. E_FAIL when the target is no publication.
@@ -26,6 +26,6 @@ class KIVIPrdInput : public virtual KIVBaseUnknown {
   /// Resolves the path; the caller releases the object and the steps.
   virtual HRESULT GetTechObject(IUnknown*& object, KIVListPtrKIVITechnoLinkable& steps) = 0;
 
-  /// The connector of the target. E_FAIL when the target has none.
+  /// The connector at which the path of the input ends. E_FAIL when it ends at none.
   virtual HRESULT GetConnectorWhenNotAPub(KIVIConnector*& connector) = 0;
 };

@@ -4,13 +4,14 @@
 
 /// The objects that point at a product, a connector or a publication.
 ///
-/// The list is not stored: these objects register again after a load. Objects are compared by
-/// component. When an object is added twice, a product has two entries; connectors and publications
-/// keep the first.
+/// The list is not stored: after a load, the pointing objects register again. Two interface
+/// pointers to one component count as the same object. When an object is added twice, a product has
+/// two entries; connectors and publications keep the first.
 KIV_INTERFACE(KIVIPrdInverseLink, "")
 class KIVIPrdInverseLink : public virtual KIVBaseUnknown {
  public:
-  /// `depth`: how many levels the pointing object's path descends to get here. Null is ignored.
+  /// `depth`: how many levels the path of the pointing object descends to its target. Null is
+  /// ignored.
   virtual void AddInverseLink(KIVBaseUnknown* pointing, int depth) = 0;
 
   /// The position of the object, from 1 (on a product, that of its last entry); 0 when the object

@@ -8,8 +8,9 @@ class KIVILinkableObject;
 /// A stored path from a feature to a product, to geometry seen through a product, or to a
 /// publication.
 ///
-/// The path starts at a product, the link's relay, and is resolved on demand. Setting it is
-/// undoable, and a refused target leaves the link as it was. Objects handed out carry a reference.
+/// The path starts at a product, which GetRelay answers, and is resolved on demand. Setting a
+/// target is undoable, and a refused target leaves the link as it was. The caller releases the
+/// objects that it gets.
 KIV_INTERFACE(KIVIPrdLink, "{C6C3E55A-E151-11D4-9F02-00508B675461}")
 class KIVIPrdLink : public virtual KIVBaseUnknown {
  public:
@@ -29,8 +30,8 @@ class KIVIPrdLink : public virtual KIVBaseUnknown {
   /// E_FAIL when the link has no relay.
   virtual HRESULT SetProductValue(KIVIProduct* product) = 0;
 
-  /// Points at a publication. E_INVALIDARG for a null publisher; always E_FAIL on a connector
-  /// family.
+  /// Points at a publication. E_INVALIDARG for a null publisher. Always E_FAIL on a connector
+  /// family, which answers this interface too.
   virtual HRESULT SetValue(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName) = 0;
 
   /// The target, and the product that shows it. When the link points at a publication, this is the

@@ -33,7 +33,7 @@ class KIVIPrdLinks : public virtual KIVBaseUnknown {
   /// 0 when nothing was removed.
   virtual int RemovePrdLink(const KIVUnicodeString& role, KIVIPrdLink* link) = 0;
 
-  /// Declares a role, on all instances of the manager too.
+  /// Declares a role, also on all instances of the feature that holds the links.
   virtual void AddLinkRole(const KIVUnicodeString& role, const KIVUnicodeString& text1,
                            const KIVUnicodeString& text2, unsigned char isList,
                            KIVAttrInOut quality) = 0;

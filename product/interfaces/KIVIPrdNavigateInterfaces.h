@@ -8,7 +8,7 @@
 KIV_INTERFACE(KIVIAsmNavigateStruct, "", KIVINavigateObject)
 class KIVIAsmNavigateStruct : public KIVINavigateObject {};
 
-/// What a graph window takes as a root. Answered by applications.
+/// An object that a graph window can show as its root. Answered by applications.
 KIV_INTERFACE(KIVINavigateConnectable, "", KIVINavigateObject)
 class KIVINavigateConnectable : public KIVINavigateObject {};
 

@@ -55,7 +55,7 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
 
   // Others
 
-  /// The set of the user's own properties, with a reference. E_FAIL when there is none; with
+  /// The set of the user's own properties; the caller releases it. E_FAIL when there is none; with
   /// `create` the reference makes one. A new property comes from the KIVICkeParmFactory of the
   /// set's container and is appended to the set.
   virtual HRESULT GetUserProperties(KIVIParmPublisher*& publisher, unsigned char create) = 0;

@@ -26,10 +26,11 @@ class KIVIPrdPublication : public virtual KIVBaseUnknown {
 
   virtual KIVUnicodeString GetName() = 0;
 
-  /// The published object, with a reference; null when there is none. If the publication points at
-  /// a lower one, this is the object which that publishes.
+  /// The published object, which the caller releases; null when there is none. If the publication
+  /// points at one of a component, this is the object that the component publishes.
   virtual KIVBaseUnknown* GetObject() = 0;
 
-  /// Points at geometry or a parameter, by a path of steps.
+  /// Points at geometry or a parameter, by a path of steps such as "Components:Bolt.1!"
+  /// (KIVITechnoLinkableSteps.h).
   virtual HRESULT SetTechnoPath(const KIVUnicodeString& path) = 0;
 };

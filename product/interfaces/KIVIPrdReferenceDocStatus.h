@@ -11,12 +11,14 @@ class KIVIPrdReferenceDocStatus : public virtual KIVBaseUnknown {
   /// Read the value: the returned code says nothing.
   virtual HRESULT GetStatus(int* status) = 0;
 
-  /// Moves the reference into a new document. Every instance follows, with its name, its activation
-  /// and its positions, those inside a flexible one included. The document is named after the part
-  /// number and not saved; the clipboard is emptied. S_FALSE when the rest of the document shares a
-  /// reference below it, or its type is excluded; E_INVALIDARG when it is a root already; E_FAIL,
-  /// with nothing changed, when the copy fails. As after any replacement, a constraint from outside
-  /// finds its target in the moved structure again only when the target is published.
+  /// Moves the reference into a new document. Every instance then shows the moved reference, and
+  /// keeps its name, its activation and its positions, also those inside a flexible instance. The
+  /// document is named after the part number and not saved; the clipboard is emptied. S_FALSE when
+  /// the rest of the document also uses a reference that lies below this one, or when the catalog
+  /// "KIVPrdExcludeFeatFromExternalize" excludes its type. E_INVALIDARG when the reference is the
+  /// root of a document already. E_FAIL, with nothing changed, when the copy fails. As after any
+  /// replacement, a constraint from outside finds its target in the moved structure again only when
+  /// the target is published.
   virtual HRESULT Externalize(KIVIProduct_var& newRoot) = 0;
 
   /// Calls Externalize for each reference of the structure, as far as possible. Appends the new

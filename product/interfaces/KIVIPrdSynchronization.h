@@ -22,7 +22,7 @@ class KIVIPrdSynchronization : public virtual KIVBaseUnknown {
   /// Always E_FAIL.
   virtual HRESULT GetListKeysCompleteWithReset(KIVListValKIVBaseUnknown_var& keys) = 0;
 
-  /// The attributes whose local values are dropped as well; only when a repair on open is asked
-  /// for.
+  /// The attributes for which an instance also loses values of its own. They are only asked for
+  /// when an open repairs the document.
   virtual HRESULT GetListKeysCompleteWithReset(KIVListValKIVISpecAttrKey_var& keys) = 0;
 };

@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVIPrdVisuPreInit, "")
 class KIVIPrdVisuPreInit : public virtual KIVBaseUnknown {
  public:
-  /// Called with 0.
+  /// `mode` is always 0.
   virtual void PreInit(int mode) = 0;
 };

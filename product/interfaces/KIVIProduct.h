@@ -81,8 +81,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// catalog from which products are made.
   virtual HRESULT IsReference() = 0;
 
-  // Representations. `mode` and `variant` choose the bag that holds them; the defaults are the main
-  // bag, in 3D.
+  // Representations. A product keeps them in bags, one for each `mode` and `variant`. The defaults
+  // mean the main bag, in 3D.
 
   /// Adds a representation to the reference, with a file as its shape: `s1` is the document type
   /// (when empty, the suffix tells it) and `s2` the path. 1 when done.
@@ -120,7 +120,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   virtual HRESULT RemoveShapeRep(const KIVUnicodeString& name, const KIVRepMode& mode = KIVRep3D,
                                  unsigned char variant = 1) = 0;
 
-  /// The default shape, whatever the index. It is not loaded for this, and may be empty.
+  /// The default shape, whatever the index. Loads nothing: the handle is empty while the shape is
+  /// not loaded.
   virtual KIVILinkableObject_var GetShapeRep(int index) = 0;
 
   /// The shape of the representation with this name. With `load`, first changes the product to
@@ -139,7 +140,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
                                     const KIVRepMode& mode = KIVRep3D,
                                     unsigned char variant = 1) = 0;
 
-  /// ListShapeRep of the main bag.
+  /// The names that ListShapeRep finds in the main bag.
   virtual KIVListValKIVUnicodeString* ListAlternateShapeRep() = 0;
 
   // Disciplines and connectors

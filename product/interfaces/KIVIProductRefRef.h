@@ -3,12 +3,13 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
-/// Tells a product's ordinary contexts from those that link reference to reference.
+/// Tells of which KIVPrdLinkType the design contexts of a product are. GetGlobalTypeContext and
+/// GetTypeContext fail unless the environment variable "KIVNEWREPO" is set.
 KIV_INTERFACE(KIVIProductRefRef, "{DD82D0F0-F7EC-11D6-BEB9-0002B341DD3A}")
 class KIVIProductRefRef : public virtual KIVBaseUnknown {
  public:
-  /// The type that covers all contexts. E_FAIL when there are no contexts, or when such links are
-  /// switched off.
+  /// KIVPrdReferenceContext when all contexts are of this type, else KIVPrdOrdinaryContext. E_FAIL
+  /// when there are no contexts.
   virtual HRESULT GetGlobalTypeContext(KIVPrdLinkType& type) = 0;
 
   virtual HRESULT GetTypeContext(int index, KIVPrdLinkType& type) = 0;

@@ -9,8 +9,8 @@ KIV_DECLARE(KIVIContainer)
 KIV_INTERFACE(KIVIPrsConnectionAdv, "{D36AD0B1-EFC4-4DBD-8A5E-BCDE7AC78B85}")
 class KIVIPrsConnectionAdv : public virtual KIVBaseUnknown {
  public:
-  /// Adds a connector to the family of that name. With `withProxy`, a proxy of its target is made
-  /// in `container`.
+  /// Adds a connector to those that the connection holds under the name `family`. With `withProxy`,
+  /// a proxy, which stands for the target while that is not loaded, is made in `container`.
   virtual void AddConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family,
                             unsigned char withProxy, const KIVIContainer_var& container) = 0;
 

@@ -3,8 +3,8 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
-/// What a link, an input or a publication depends on: the products whose moves put it out of date
-/// (its modifiers), and the object through which it sees its target (its relay). `action` must be
+/// What a link, an input or a publication depends on: the products on its path, whose moves put it
+/// out of date (its modifiers), and the object at which the path ends (its relay). `action` must be
 /// 1: with any other nothing is appended, and GetDependencies answers E_FAIL.
 KIV_INTERFACE(KIVIPrsLateDependencies, "{0E0F48B2-D307-4FA2-87D9-9828F89B66CA}")
 class KIVIPrsLateDependencies : public virtual KIVBaseUnknown {
@@ -13,12 +13,12 @@ class KIVIPrsLateDependencies : public virtual KIVBaseUnknown {
   virtual HRESULT GetDependencies(KIVListValKIVBaseUnknown_var*& modifiers,
                                   KIVBaseUnknown_var& relay, int action) = 0;
 
-  /// The present time stamps of the modifiers, then that of the relay.
+  /// The present time stamps of the modifiers' positions, then the update stamp of the relay.
   virtual HRESULT GetCurrentDependenciesStamps(KIVListValKIVBaseUnknown_var* modifiers,
                                                const KIVBaseUnknown_var& relay,
                                                KIVRawCollint& stamps, int action) = 0;
 
-  /// The time stamps that were stored at the last update.
+  /// The stamps of modifiers and relay that were stored at the last update.
   virtual HRESULT GetKnownDependenciesStamps(KIVRawCollint& stamps) = 0;
 
   virtual HRESULT GetDependenciesStatus(KIVPrsLateDependenciesStatus& status) = 0;

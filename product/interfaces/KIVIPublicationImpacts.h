@@ -25,6 +25,7 @@ class KIVIPublicationImpacts : public virtual KIVBaseUnknown {
   virtual void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
                              const KIVUnicodeString& oldName) = 0;
 
-  /// The publication used, with a reference; null on connections, families and publications.
+  /// The publication at which the object points, which the caller releases. Null on connections,
+  /// families and publications.
   virtual KIVBaseUnknown* GetPublication() = 0;
 };

@@ -17,9 +17,9 @@ class KIVIProxyObject;
 KIV_INTERFACE(KIVIVirtualLink, "")
 class KIVIVirtualLink : public virtual KIVBaseUnknown {
  public:
-  /// Points at `target` as a product shows it. With `makeProxy`, a KIVIProxyObject, which stands
-  /// for the target while that is not loaded, is made in `container`, or in the container of
-  /// `product`. `proxy` is not read.
+  /// Points at `target` as the product `seenThrough` shows it. With `makeProxy`, a KIVIProxyObject,
+  /// which stands for the target while that is not loaded, is made in `container`, or in the
+  /// container of `product`. `proxy` is not read.
   virtual HRESULT SetVirtualConnector(KIVILinkableObject* target, KIVIConnectable* seenThrough,
                                       unsigned char makeProxy, KIVIContainer* container,
                                       KIVIProduct* product, KIVIProxyObject* proxy) = 0;
@@ -36,8 +36,9 @@ class KIVIVirtualLink : public virtual KIVBaseUnknown {
   virtual HRESULT GetVirtualConnector(KIVIConnector*& connector,
                                       unsigned char substituteProxies) = 0;
 
-  /// "No path" drops the path. "Unresolved" leaves the connector's inverse links and resolves again
-  /// at the next use. "Resolved" changes nothing: S_FALSE when the path does not resolve.
+  /// "No path" removes the path. "Unresolved" removes the link from the objects that point at the
+  /// connector; the path is resolved again at the next use. "Resolved" changes nothing: S_FALSE
+  /// when the path does not resolve.
   virtual HRESULT SetState(KIVPrsVirtualLinkState state) = 0;
 
   /// Changes the path. With `firstName`, replaces the name of its first step; with a position, the
@@ -46,7 +47,8 @@ class KIVIVirtualLink : public virtual KIVBaseUnknown {
                                           const KIVUnicodeString& newText, unsigned char firstName,
                                           int position) = 0;
 
-  /// Enters the link among the connector's pointing objects, or takes it out.
+  /// Adds the link to the objects that point at the connector, with the time stamp of the
+  /// connector's geometry, or removes it from them.
   virtual HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
                                            unsigned char add) = 0;
 

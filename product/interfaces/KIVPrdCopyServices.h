@@ -11,8 +11,9 @@ class KIVPrdCopyServices {
   static HRESULT DuplicateRootProductDocument(const KIVIProduct_var& root, KIVIProduct_var& copy,
                                               const KIVIContainer_var& container);
 
-  /// Copies colour and other graphic properties. E_FAIL when a product is null or has none; S_FALSE
-  /// when the copy was skipped.
+  /// Copies colour and other graphic properties. E_FAIL when a product is null or cannot have any.
+  /// S_FALSE when the source has none of its own and the older form is in use
+  /// (KIVPrdDevelFlags::NewGraphicProperties).
   static HRESULT PrdCopyGraphicProperties(KIVIProduct* source, KIVIProduct* target, int sendEvents,
                                           unsigned char unused);
 

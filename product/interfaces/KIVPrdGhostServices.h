@@ -41,15 +41,15 @@ class KIVPrdGhostServices {
   /// and returns -1.
   static int CheckContextAfterLoad(KIVIProduct_var& product);
 
-  /// Called by a listener while a component is being activated: the rest of this activation counts
-  /// as a re-activation.
+  /// Called by a listener while ChangeComponentActivation activates a component. Then the objects
+  /// that use the component's contextual inputs are activated too.
   static void RunGetContextAfterActivate();
 
-  /// S_OK during a re-activation; otherwise S_FALSE.
+  /// S_OK while the objects that use contextual inputs are activated too; otherwise S_FALSE.
   static HRESULT DoGetContextAfterActRun();
 
-  /// Passes the new state of a component on to what the session remembers of it
-  /// (KIVIPrdGhostInSession). Does nothing for empty handles.
+  /// Updates what the session remembers of a component's state (KIVIPrdGhostInSession). Does
+  /// nothing for empty handles.
   static void ManageFlagSession(const KIVIPrdGhostInSession_var& component,
                                 const KIVISpecObject_var& storingInstance, int value);
 };

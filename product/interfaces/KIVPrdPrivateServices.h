@@ -46,8 +46,8 @@ class KIVPrdPrivateServices {
 
   // PrdKnowledgeEvents.cpp
 
-  /// The signature of a knowledge event such as "Insert", with a reference. E_FAIL when it is
-  /// unknown.
+  /// The signature of a knowledge event such as "Insert"; the caller releases it. E_FAIL when the
+  /// event is unknown.
   static HRESULT GetKnowledgeEvent(const KIVUnicodeString& name, KIVICkeSignature*& signature);
 
   /// Raises the event of this signature on the father's reference, with the component as its
@@ -91,7 +91,8 @@ class KIVPrdPrivateServices {
 
   // PrdConnectorEdits.cpp
 
-  /// Adds a publication to the connection's family named `path`, which is made when missing.
+  /// Adds a publication to the connectors that the connection holds under the name `path` (a
+  /// family), which is made when missing.
   static void AddPathToConnection(const KIVIConnection_var& connection,
                                   const KIVUnicodeString& path,
                                   const KIVIPrdObjectPublisher_var& publisher,
@@ -138,7 +139,7 @@ class KIVPrdPrivateServices {
 
   // PrdSwitches.cpp
 
-  /// 1 while a product notification is replayed.
+  /// 1 while an undo or redo sends a notification about a product again.
   static unsigned char AreWeInUndoRedoContext();
 
   /// Whether instances are synchronized with their references. While this is off, a change reaches

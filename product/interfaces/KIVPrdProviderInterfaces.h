@@ -76,7 +76,8 @@ class KIVIPrdSchematicInit : public virtual KIVBaseUnknown {
   virtual KIVFrmEditor* MakeEditor(KIVDocument* document) = 0;
 };
 
-/// Gives the name under which a document is shown. Asked of its environment.
+/// Gives the name under which a document is shown. Answered by the document's environment
+/// (KIVIDocEnvironment).
 KIV_INTERFACE(KIVIPrdServicesNameDisplay, "{643EBB72-0476-4B4A-B661-9B8CB92D46A7}")
 class KIVIPrdServicesNameDisplay : public virtual KIVBaseUnknown {
  public:

@@ -60,7 +60,8 @@ class KIVPrdRealPrivateServices {
   /// The editor of the product's document (borrowed), or null.
   static KIVFrmEditor* GetAssociatedEditor(const KIVIProduct_var& product);
 
-  /// The virtual representations of all products in session. The records last until the next call.
+  /// The virtual representations of all products in session. The table points at records that the
+  /// next call of this function deletes.
   static KIVHashTabKIVPrdVirtualRepAssociation GetVirtualRepHTab();
 
   /// Removes the product's virtual representation, which stands for the shapes of a part that is

@@ -19,12 +19,12 @@ class KIVPrdServices {
  public:
   // PrdIterators.cpp
 
-  /// Lists the feature itself, then its instances at every level. The caller deletes the iterator.
-  /// E_INVALIDARG for null.
+  /// Lists the feature itself, then its instances, each followed by its own instances. The caller
+  /// deletes the iterator. E_INVALIDARG for null.
   static HRESULT GetAllInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
 
-  /// Lists the feature itself, then its stored instances at every level. Leaves out the copies that
-  /// only appear below other instances.
+  /// Does the same as GetAllInstances, but lists only what is stored, and so leaves out the copies
+  /// that appear below other instances.
   static HRESULT GetAllConcreteInstances(KIVISpecObject* feature, KIVSpecIterator*& instances);
 
   // PrdRoots.cpp

@@ -145,8 +145,9 @@ enum PrdTreeFilter {
 
 // Connectors, links and paths
 
-/// The three queues of KIVConnectorEventDispatcher. The objects in them are told that geometry has
-/// changed, look for their targets again, or are no longer frozen.
+/// The three queues of KIVConnectorEventDispatcher. The objects in the first are told that geometry
+/// has changed, those in the second look for their targets again, and those in the third are told
+/// that they are no longer frozen.
 enum DispatchType { PrdGeometryChanged = 0, PrdReconnectOrGo = 1, PrdUnfreeze = 2 };
 
 /// The events that a connector reports to its users, each through the operation of KIVICstChanged
@@ -192,7 +193,8 @@ enum KIVPrsSynchroOperation {
   PrsSynchroInvalidate = 3
 };
 
-/// Kind of a design context, stored in "_LinkType".
+/// Kind of a design context, stored in "_LinkType". A *reference context* is a reference product,
+/// an *ordinary* one is an instance.
 enum KIVPrdLinkType { KIVPrdOrdinaryContext = 0, KIVPrdReferenceContext = 1 };
 
 // Bill of materials

@@ -49,8 +49,9 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
 
   virtual KIVPrdVersionInfo GetPrdVersion() = 0;
 
-  /// Makes an undo record. Call it when the component gets a bag of its own while its reference is
-  /// not loaded, and when other shapes are chosen in that bag.
+  /// Makes an undo record that draws the component anew after each undo or redo. Call it when the
+  /// component gets a bag of its own while its reference is not loaded, and when other shapes are
+  /// chosen in that bag.
   virtual void RecordOwnBag() = 0;
 
   virtual PrdShownShapes GetShownShapes() = 0;
