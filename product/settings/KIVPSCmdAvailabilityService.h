@@ -10,10 +10,10 @@ class KIVPSCmdAvailabilityService {
 
   static HRESULT CheckIfRaiseErrorforInstance(KIVIProduct_var product, KIVUnicodeString command);
 
-  /// Whether the session is connected to a host: 1 yes, -1 no, 0 not known yet.
+  /// Whether the session is connected to a data-management system: 1 yes, -1 no, 0 not known yet.
   static int IsPlixoredConnected();
 
-  /// Whether several representations may be active at once.
+  /// Whether several representations of the product may be active at once.
   static unsigned char IsValidProdForMultiRep(KIVIProduct_var product);
 
   static unsigned char IsValidPartForMultiRep(KIVIProduct_var product);
