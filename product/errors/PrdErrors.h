@@ -31,8 +31,8 @@ HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> reque
 /// for the open.
 void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter);
 
-/// Tells the user of an error of that catalog, of a KIVErrorType, about an object, which may be
-/// null. The same message is told once.
+/// Tells the user of an error of the module's catalog, unless the user was told the same message
+/// before. `type` is a KIVErrorType. `object` gives the name that is shown, and may be null.
 void PrdReportError(KIVBaseUnknown* object, int type, const char* key,
                     std::initializer_list<KIVUnicodeString> request = {});
 
