@@ -1,7 +1,7 @@
 #pragma once
 
-/// While one lives, the user may not do the command, such as "Position" or "Rename", with any
-/// product. One at a time.
+/// While an object of this class lives, the user may not run `command`, such as "Position" or
+/// "Rename", on any product. Make only one at a time.
 class ForbiddenCommand {
  public:
   explicit ForbiddenCommand(const char* command);

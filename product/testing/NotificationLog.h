@@ -10,11 +10,11 @@
 /// product that it is about: "KIVPrdProductAddedNotification Pump.1".
 class NotificationLog : public KIVEventSubscriber {
  public:
-  /// What the root dispatcher delivers; the line "end" closes each delivery. What the test has
-  /// queued so far is delivered first, unheard.
+  /// Hears what KIVPrdRootEventDispatcher delivers; the line "end" closes each delivery. First has
+  /// the notifications delivered that are queued already, and doesn't list them.
   NotificationLog();
 
-  /// The model events of one product, which its views hear.
+  /// Hears the model events of one product, by which its views are told.
   explicit NotificationLog(const KIVIProduct_var& product);
 
   const std::vector<std::string>& Lines() const { return m_lines; }

@@ -1,4 +1,6 @@
-// The part of RecordingDataManager that needs an interface of the module.
+// While a RecordingDataManager lives, every document has a data-management log (KIVIPDMLog), and
+// the manager records what is logged. The class is here because `platform/` doesn't know that
+// interface.
 
 #include "platform/testing/RecordingDataManager.h"
 #include "product/interfaces/KIVIPDMLog.h"

@@ -6,7 +6,7 @@
 #include "platform/representation/KIVShapeServices.h"
 #include "product/testing/TestAssembly.h"
 
-/// A document that holds one shape, a box, and lies at that path.
+/// Makes a document that holds one shape, a box, and saves it at `path`.
 inline KIVDocument* NewShapeDocument(const KIVUnicodeString& path) {
   KIVDocument* document = nullptr;
   Must(KIVDocumentServices::New("KIVShape", document));

@@ -6,7 +6,7 @@
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/testing/TestAssembly.h"
 
-/// A root on view for a scope, as in a window.
+/// Shows a root product for as long as this object lives, as a window does.
 class ShownRoot {
  public:
   explicit ShownRoot(const KIVIProduct_var& root) : m_root(root) {

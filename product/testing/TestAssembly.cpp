@@ -80,7 +80,7 @@ void SaveWithPointed(KIVDocument* document, const TemporaryFolder& folder,
   }
 }
 
-/// Also fails for S_FALSE, which says that no step was left.
+/// Throws for a failure, and for S_FALSE, which says that there was no step to undo or redo.
 void MustReplay(HRESULT code) { Must(code == S_FALSE ? E_FAIL : code); }
 
 }  // namespace
@@ -141,7 +141,8 @@ std::string Dump(const KIVIProduct_var& product) {
 }
 
 void CloseAllDocuments() {
-  // Those that nobody points at go first, as when a user closes them; only a circle needs force.
+  // Documents at which no other points are closed first, as a user would do it. Only documents that
+  // point at each other in a circle need `force`.
   for (;;) {
     const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
     if (documents.IsEmpty()) return;
@@ -152,7 +153,7 @@ void CloseAllDocuments() {
 }
 
 void TestApplication::Do(const std::function<void()>& work, std::source_location where) {
-  // The transaction keeps an exception to itself; the test wants to read it.
+  // Transaction catches the exceptions of `work`, but the test needs them.
   std::exception_ptr thrown;
   const HRESULT result = Transaction([&] {
     try {

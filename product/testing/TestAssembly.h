@@ -55,8 +55,8 @@ std::string Dump(const KIVIProduct_var& product);
 /// Closes every document of the session, without saving.
 void CloseAllDocuments();
 
-/// The main application for a scope. Without one nothing is recorded for undo, and no notification
-/// is delivered.
+/// The main application, for as long as this object lives. Without one nothing is recorded for
+/// undo, and no notification is delivered.
 class TestApplication : public KIVApplication {
  public:
   TestApplication() : KIVApplication("test") {}
@@ -70,7 +70,7 @@ class TestApplication : public KIVApplication {
 /// has been closed, the object stands for the document that is open under the same name, if any.
 class TestDocument {
  public:
-  /// Null, or empty, while it is closed.
+  /// These three answer null, or an empty handle, while the document is closed.
   KIVDocument* Document() const;
   KIVIProduct_var Root() const;
   KIVIContainer_var Container() const;
@@ -82,18 +82,20 @@ class TestDocument {
   KIVIProduct_var Find(const std::string& path) const;
   std::string Dump() const;
 
-  /// One step, which must exist.
+  /// Undo and Redo take one step, and throw when there is none.
   void Undo() const;
   void Redo() const;
 
-  /// Saves it and the changed documents that it points at. Those without a file go to the folder.
+  /// Saves the document, and the changed documents at which it points. Those without a file get one
+  /// in the folder.
   void Save(const TemporaryFolder& folder) const;
 
-  /// Save, CloseAllDocuments, and an open of this one. Handles from before are null objects then.
+  /// Calls Save and CloseAllDocuments, then opens this document again. Earlier handles are null
+  /// objects then.
   void Reopen(const TemporaryFolder& folder) const;
 
  protected:
-  /// A new one, named after its root: "Pump.KIVProduct".
+  /// Makes a document that is named after its root: "Pump.KIVProduct".
   TestDocument(const char* type, const KIVUnicodeString& partNumber);
   explicit TestDocument(KIVDocument* document) : m_document(document) {}
 
@@ -106,11 +108,12 @@ class TestAssembly : public TestDocument {
  public:
   explicit TestAssembly(const KIVUnicodeString& partNumber = "Assembly");
 
-  /// Opens a file, as in another process.
+  /// Opens the document of this file.
   static TestAssembly Open(const KIVUnicodeString& path);
 
-  /// Each adds a component and answers it as `father` shows it: one with a new reference in the
-  /// father's document; another instance of a product's reference; the root of a document.
+  /// These add a component to `father` and answer it. The first makes a new reference in the
+  /// father's document. The second adds another instance of the reference of `product`, and the
+  /// third an instance of the root of `document`.
   static KIVIProduct_var Add(const KIVIProduct_var& father, const KIVUnicodeString& partNumber);
   static KIVIProduct_var Add(const KIVIProduct_var& father, const KIVIProduct_var& product);
   static KIVIProduct_var Add(const KIVIProduct_var& father, const TestDocument& document);
@@ -125,7 +128,7 @@ class TestAssembly : public TestDocument {
 /// A part document.
 class TestPart : public TestDocument {
  public:
-  /// Without a shape of its own.
+  /// Makes a part without a shape.
   explicit TestPart(const KIVUnicodeString& partNumber = "Part");
 
   /// Adds a box, with the elements "Face.1" to "Face.6", to the root's default representation.
