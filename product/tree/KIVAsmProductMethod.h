@@ -19,7 +19,7 @@ class KIVAsmProductMethod : public KIVNodeExtension {
   HRESULT ModifyShortHelp(KIVUnicodeString& text) override;
 
   // KIVINavigElement
-  /// Brings a product of which only the picture is loaded to "ProdMode".
+  /// Loads the structure ("ProdMode") of a product of which only the picture is loaded.
   void ProcessAfterExpand() override;
 
   // KIVINavigNodeCtrl. A product with a shape or a visualization file can always be expanded, which
@@ -34,7 +34,8 @@ class KIVAsmProductMethod : public KIVNodeExtension {
   /// applications.
   void UpdateIconAndMask(KIVNavigInstance* instance);
 
-  /// Asks the document's KIVIPrdNodeShortHelpProvider for the text. S_OK when there is exactly one.
+  /// Asks the document's KIVIPrdNodeShortHelpProvider for the text. S_OK when exactly one is
+  /// registered.
   HRESULT GetShortHelpFromPDM(KIVUnicodeString& text);
 
  private:

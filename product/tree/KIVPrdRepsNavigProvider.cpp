@@ -26,7 +26,7 @@ namespace {
 using Objects = KIVListValKIVBaseUnknown_var;
 
 struct SharedRepsProvider {
-  KIVPrdRepsNavigProvider* instance = nullptr;  ///< Holds no reference.
+  KIVPrdRepsNavigProvider* instance = nullptr;  ///< Borrowed: the documents own it.
 };
 
 Objects AccessibleShapes(const KIVIPrd3DVisuRepresentations_var& object) {

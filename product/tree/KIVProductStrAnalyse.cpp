@@ -56,7 +56,7 @@ void ActivateUserOf(const KIVIPrdContextInput_var& input) {
   }
 }
 
-/// Activates the objects that were designed in the contexts of the reference.
+/// Activates the objects that use the contextual inputs of the reference.
 void ActivateContextUsers(const KIVIProduct_var& reference) {
   for (int context = 1; reference && context <= reference->GetContextCount(); ++context) {
     Objects* objects = nullptr;
@@ -67,7 +67,7 @@ void ActivateContextUsers(const KIVIProduct_var& reference) {
   }
 }
 
-/// Collects the dependents of the occurrences of one component, each once.
+/// Collects the objects that use a component in any of its occurrences, each object once.
 class Dependents {
  public:
   Dependents(const char* interfaceName, Objects& list)
@@ -168,7 +168,8 @@ class Dependents {
     }
   }
 
-  /// The interfaces for measures belong to an application that may not be installed.
+  /// Adds the measures of the product. Their interfaces belong to an application that may not be
+  /// installed.
   void AddMeasures(const KIVBaseUnknown_var& product) {
     for (const char* const kind : {"KIVISiMeasure", "KIVISiMeasureInertia"}) {
       if (!KIVMetaClass::Find(kind)) continue;

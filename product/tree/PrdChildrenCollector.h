@@ -24,6 +24,7 @@ class PrdChildrenCollector final : public KIVPrdProviderFunctorBase {
   KIVListValKIVBaseUnknown_var m_children;
 };
 
-/// A provider calls it for each child. Appends the child's component, which the receiver of the
-/// list releases, and makes the list when there is none. Ignores a null child.
+/// For GetChildren of a KIVINavigateProvider: adds a child to the list. Appends the child's
+/// component, which the receiver of the list releases, and makes the list when there is none.
+/// Ignores a null child.
 void PrdProvideChild(KIVBaseUnknown_var child, KIVListPtrKIVBaseUnknown** list);

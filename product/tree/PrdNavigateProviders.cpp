@@ -126,7 +126,7 @@ HRESULT KIVPrdMaterialProvider::GetChildren(KIVBaseUnknown* object, Children** l
   for (const KIVBaseUnknown_var& child : children) ProvideNavigable(child, list);
   if (!children.IsEmpty()) return S_OK;
 
-  // Material without children has a broken link.
+  // A material has no children when its link is broken.
   if (PrdReadSetting("MaterialOptionsSettings", "DisplayBrokenLinkInSpectree", 0) != 1) {
     return E_FAIL;
   }

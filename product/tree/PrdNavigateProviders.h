@@ -1,7 +1,7 @@
 #pragma once
 
-// The providers that add children to the node of a product, and their registration. When one fails,
-// it adds nothing. A product whose reference is not loaded only gets its material.
+// The providers that add children to the node of a product, and their registration. A provider that
+// fails adds nothing. While the reference of a product is not loaded, only its material is shown.
 
 #include "platform/tree/KIVINavigateProvider.h"
 

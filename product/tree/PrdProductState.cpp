@@ -25,7 +25,7 @@ bool IsFlexible(const KIVIProduct_var& product, const KIVIProduct_var& reference
   return !document || !document->IsAKindOf("KIVPart");
 }
 
-/// Whether the instance is a copy, at any remove, of `original`.
+/// Whether the instance is a copy of `original`, directly or through other copies.
 bool IsCopyOf(const KIVISpecObject_var& instance, const KIVIProduct_var& original) {
   for (KIVISpecObject_var each = instance; (each = each->GetReference());) {
     const KIVIProduct_var product(each);

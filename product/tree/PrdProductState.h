@@ -13,7 +13,8 @@ struct PrdProductState {
     kUnknown    ///< the file that would tell this is out of reach
   };
   enum class Link { kSound, kBroken, kNotLoaded };
-  /// Where the reference of the product was designed in context.
+  /// The instance in whose surroundings the reference of the product was designed: none, this
+  /// product, one of which this product is a copy, or another instance.
   enum class Context { kNone, kHere, kInAnOriginalOfThis, kElsewhere };
   enum class Shape { kNone, kActive, kInactive };
 

@@ -128,7 +128,7 @@ class PrdPublicMember final : public KIVINavigateObject,
 
  private:
   /// The path to published geometry: the owner, this publication, and the connector's path below
-  /// the owner. In a background, only the connector's path.
+  /// the owner. While KIVPrdDevelFlags::Background is on, only the last of these.
   KIVPathElement_var PathToGeometry(const KIVIPathAccess_var& connector,
                                     const KIVISpecObject_var& owner) {
     const auto path =
@@ -160,7 +160,8 @@ class PrdPublicMember final : public KIVINavigateObject,
     const KIVPathElement_var path = KIVNew<KIVPathElement>();
     const KIVITechnoLinkable_var origin = stored->GetFather();
     const KIVISpecAttrTechno_var paths(stored);
-    KIVBaseUnknown_var named;  // a part edited alone may publish another object
+    // `named` is not used: in a part that is edited alone, it may be another object.
+    KIVBaseUnknown_var named;
     KIVListPtrKIVITechnoLinkable steps;
     if (origin && paths) {
       (void)paths->Resolve(kPrdKeys.PUBLISHING_PointageTechno, &named.Out(), steps, origin);

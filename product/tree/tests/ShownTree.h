@@ -59,7 +59,7 @@ struct PumpLine {
     line.Add(line.Root(), pump);
   }
 
-  /// Reopens the line without the file of this document.
+  /// Saves the assembly "Line" and opens it again without the file of `document`.
   void Lose(const TestDocument& document) const {
     line.Save(folder);
     const KIVUnicodeString lost = document.Path();
