@@ -8,7 +8,7 @@
 
 namespace {
 
-// Most of these headers are not included here: loading the library must be enough.
+// Most headers of these interfaces are not included here: loading the library must be enough.
 TEST(InterfaceDefinitions, AreKnownByNameWithTheirFixedIdentifiers) {
   const struct {
     const char *name, *identifier;

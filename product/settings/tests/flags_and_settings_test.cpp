@@ -195,8 +195,8 @@ TEST(KIVPrdSettings, TheDefaultModesFollowTheCache) {
       "KIVPrdParametersProvider", "KIVPrdRelationsProvider", "KIVAsmCstsProvider", \
       "KIVGOWNavigateProvider", "KIVPrdPublicProvider", "AnApplicationProvider"
 
-/// Registers a provider class for each of these names, so that the order does not depend on the
-/// module's own.
+/// Registers a provider class for each name in PROVIDERS, so that the order does not depend on the
+/// providers of the module.
 class StandInProvider final : public KIVINavigateProvider {
   KIV_CLASS(StandInProvider)
 
