@@ -23,7 +23,7 @@ KIV_var<Kind> PrdNewError(const char* key, std::initializer_list<KIVUnicodeStrin
 /// Returns E_FAIL, and removes any pending error, which could be taken for the reason.
 inline HRESULT PrdFailure() { return KIVError::GetReturn(KIVReturnFailure); }
 
-/// Returns the code, with this error of the module's catalog as the reason.
+/// Returns `code`, and leaves the error `key` of the module's catalog pending as the reason.
 HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> request = {},
                   HRESULT code = E_FAIL);
 

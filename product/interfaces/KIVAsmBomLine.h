@@ -29,7 +29,7 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
   void AddOneLine(const KIVAsmBomLine& line) { m_elements.Append(line.m_elements); }
   void RemoveOneElement(int position) { m_elements.RemovePosition(position); }
 
-  /// Empty for an element that is no parameter.
+  /// The text of the element; empty when the element is no parameter.
   KIVUnicodeString GetElement(int position) const;
   KIVBaseUnknown_var operator[](int position) const { return m_elements[position]; }
   const KIVUnicodeString& GetLineType() const { return m_type; }

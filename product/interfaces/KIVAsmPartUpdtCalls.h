@@ -36,7 +36,7 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// Drops all inputs. The next test or update finds them again.
   virtual void CleanUp() = 0;
 
-  /// False while some inputs are still to be found.
+  /// Whether all inputs have been found.
   virtual bool IsComplete() const = 0;
 
   /// The reference of an instance, whether or not the instance goes out of date with it. Empty

@@ -19,7 +19,7 @@ class KIVEPrdConnectorCalls : public virtual KIVBaseUnknown {
   /// value.
   virtual unsigned char SetNoRestrictionFlag(unsigned char value) = 0;
 
-  /// The same as KIVIConnector::GiveReferenceObject, but also while the product is switched off.
+  /// Answers what KIVIConnector::GiveReferenceObject does, also while the product is switched off.
   virtual KIVILinkableObject_var GiveTarget() = 0;
 
   /// Whether the target was removed. False when it is only switched off or not loaded.

@@ -17,10 +17,10 @@ class KIVIAsmBom : public virtual KIVBaseUnknown {
   /// Makes the next PrintBom write a spreadsheet. Later ones write lines of text again.
   virtual int ConvertToXls() = 0;
 
-  /// Lists the products of `selection`, or this product when it is null. BomComputed, or
-  /// BomNotAProduct at the first object that is none. BomNotComputed, with "ProductERR_907" as last
-  /// error, for components that lie too deep. A sub-assembly whose document is missing is told to
-  /// KIVIReporter: the bill has only its row.
+  /// Lists the products of `selection`, or this product when `selection` is null. BomComputed, or
+  /// BomNotAProduct at the first object that is no product. BomNotComputed, with "ProductERR_907"
+  /// as last error, for components that lie too deep. A sub-assembly whose document is missing has
+  /// only its row in the bill, and is reported to KIVIReporter.
   virtual int ComputeBom(KIVListValKIVBaseUnknown_var* selection) = 0;
 
   /// The lines in the form chosen last; before a conversion, in the form for a dialog.

@@ -13,7 +13,7 @@ class KIVIAsmListingReport : public virtual KIVBaseUnknown {
 
   virtual KIVListValKIVUnicodeString GetListingReport() = 0;
 
-  /// E_FAIL when the report was not written. KIVAsmBom::GetBomError tells why, unless the file
-  /// itself was refused.
+  /// Writes the report into a file. E_FAIL when this was not possible. KIVAsmBom::GetBomError tells
+  /// why, unless the file itself was refused.
   virtual HRESULT PrintListingReport(const KIVUnicodeString& path) = 0;
 };

@@ -7,7 +7,8 @@
 KIV_INTERFACE(KIVICSProduct, "")
 class KIVICSProduct : public virtual KIVBaseUnknown {
  public:
-  /// Called on the root product after a coordinate system was inserted.
+  /// Places the slaves onto their masters (KIVIPSCoordinateSystem). Called on the root product
+  /// after a coordinate system was inserted.
   virtual HRESULT Update() = 0;
 
   virtual HRESULT SetStatus(int status) = 0;

@@ -12,7 +12,8 @@ class KIVIContextualProduct : public virtual KIVBaseUnknown {
   virtual HRESULT GetContext(int index, KIVIProduct*& context) = 0;
   virtual HRESULT RemoveContext(int index) = 0;
 
-  /// E_FAIL, with the index, when the product is a context already.
+  /// Makes the product a context, and answers its index. E_FAIL, also with the index, when the
+  /// product is a context already.
   virtual HRESULT AddContext(KIVIProduct* context, int& index) = 0;
 
   virtual HRESULT AddObjectToContext(int index, KIVBaseUnknown* object) = 0;

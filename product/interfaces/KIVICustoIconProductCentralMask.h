@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Lets an application put a mask on the middle of a product's icon. Asked of the product; the mask
-/// is drawn when the answer is S_OK and the name is not empty.
+/// Lets an application put a mask on the middle of a product's icon. Answered by the product. The
+/// mask is drawn when GetMask returns S_OK and the name is not empty.
 KIV_INTERFACE(KIVICustoIconProductCentralMask, "")
 class KIVICustoIconProductCentralMask : public virtual KIVBaseUnknown {
  public:

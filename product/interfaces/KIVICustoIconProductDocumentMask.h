@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Lets a document environment put a mask on the icons of its documents. The mask is drawn when the
-/// answer is S_OK and the name is not empty.
+/// Lets a document environment put a mask on the icons of its documents. The mask is drawn when
+/// GetMask returns S_OK and the name is not empty.
 KIV_INTERFACE(KIVICustoIconProductDocumentMask, "")
 class KIVICustoIconProductDocumentMask : public virtual KIVBaseUnknown {
  public:

@@ -3,7 +3,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 
 /// Lets a document environment put a mask on the icons of the objects that it manages. The mask is
-/// drawn when the answer is S_OK and the name is not empty.
+/// drawn when GetMask returns S_OK and the name is not empty.
 KIV_INTERFACE(KIVICustoIconProductPDMObjectMask, "")
 class KIVICustoIconProductPDMObjectMask : public virtual KIVBaseUnknown {
  public:

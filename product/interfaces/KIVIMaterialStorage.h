@@ -8,6 +8,6 @@ KIV_DECLARE(KIVIContainer)
 KIV_INTERFACE(KIVIMaterialStorage, "{686D2274-56E7-11D2-8AC3-006094B9AF0C}")
 class KIVIMaterialStorage : public virtual KIVBaseUnknown {
  public:
-  /// Empty when the container has no document.
+  /// The container that holds the materials. Empty when this container has no document.
   virtual KIVIContainer_var GetMaterialContainer() = 0;
 };

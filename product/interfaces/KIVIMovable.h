@@ -4,8 +4,9 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/visualization/KIVRepMode.h"
 
-/// The position of a product. `relativeTo` is the product in whose axes it is told; empty means the
-/// father. `mode` and `flag` choose the bag that holds it; the defaults are the main one.
+/// The position of a product. `relativeTo` is the product in whose axes the position is given;
+/// empty means the father. Each bag of a product has a position. `mode` and `flag` choose the bag;
+/// the defaults mean the main one.
 KIV_INTERFACE(KIVIMovable, "")
 class KIVIMovable : public virtual KIVBaseUnknown {
  public:

@@ -16,7 +16,7 @@ class KIVIPrd3DVisuRepresentations : public virtual KIVBaseUnknown {
   /// The shapes of all active representations.
   virtual HRESULT ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes) = 0;
 
-  /// E_FAIL when there is no representation of that name.
+  /// Activates the representation of that name. E_FAIL when there is none.
   virtual HRESULT ActivateRepLink(const KIVUnicodeString& name, unsigned char deactivateOthers) = 0;
 
   virtual HRESULT DeactivateRepLink(const KIVIPrdRepresentation_var& representation) = 0;

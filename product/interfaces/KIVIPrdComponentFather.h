@@ -19,7 +19,8 @@ class KIVIPrdComponentFather : public virtual KIVBaseUnknown {
   /// Tells listeners and views; E_INVALIDARG for an empty list.
   virtual HRESULT NotifyComponentsAdded(const KIVListValKIVBaseUnknown_var& newInstances) = 0;
 
-  /// E_INVALIDARG when `component` is empty or no reference.
+  /// Adds an instance of the reference `component`. E_INVALIDARG when `component` is empty or no
+  /// reference.
   virtual HRESULT AddComponent(const KIVIProduct_var& component, KIVIProduct_var& newInstance,
                                KIVPrdComponentAdditionInfo& info) = 0;
 

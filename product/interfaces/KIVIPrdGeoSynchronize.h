@@ -23,6 +23,7 @@ class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
   /// After this, the next call of IsSynchronized checks again.
   virtual void UnsetSynchronizationStatus(unsigned char geometryAvailable, int mode) = 0;
 
-  /// False while the status is being unset for geometry that cannot be reached.
+  /// False while UnsetSynchronizationStatus tells the users of the connector about geometry that
+  /// cannot be reached.
   virtual unsigned char GetGeometryAvailably() = 0;
 };

@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVIPrdHandleImpactsOnReference, "")
 class KIVIPrdHandleImpactsOnReference : public virtual KIVBaseUnknown {
  public:
-  /// The old name comes first.
+  /// Renames the publication `oldName`, also in the paths that end at it.
   virtual HRESULT RenamePublication(KIVUnicodeString oldName, KIVUnicodeString newName) = 0;
 };

@@ -4,8 +4,8 @@
 
 class KIVDocument;
 
-/// Lets an application start its container when a product document starts. Asked of the late type
-/// "KIVSpatial".
+/// Lets an application start its container when a product document starts. Answered by the late
+/// type "KIVSpatial".
 KIV_INTERFACE(KIVIPrdInitDSASpecificContainer, "")
 class KIVIPrdInitDSASpecificContainer : public virtual KIVBaseUnknown {
  public:

@@ -27,7 +27,7 @@ class KIVIPrdLink : public virtual KIVBaseUnknown {
   virtual HRESULT SetGeometryValue(KIVIProduct* product, KIVUnicodeString& repName,
                                    KIVILinkableObject* object) = 0;
 
-  /// E_FAIL when the link has no relay.
+  /// Points at a product. E_FAIL when GetRelay answers null.
   virtual HRESULT SetProductValue(KIVIProduct* product) = 0;
 
   /// Points at a publication. E_INVALIDARG for a null publisher. Always E_FAIL on a connector
@@ -38,11 +38,12 @@ class KIVIPrdLink : public virtual KIVBaseUnknown {
   /// published object. The object may be set even with E_FAIL.
   virtual HRESULT GetPointedObject(KIVILinkableObject*& object, KIVIProduct*& product) = 0;
 
-  /// Fails when the link does not point at a publication, or when the publication is not loaded.
+  /// The publication at which the link points: the product that publishes, and the public name.
+  /// Fails when the link points at something else, or when the publication is not loaded.
   virtual HRESULT GetPublisher(KIVIPrdObjectPublisher*& publisher,
                                KIVUnicodeString& publicName) = 0;
 
-  /// Follows the path, or answers from the cache; E_FAIL when the target is gone.
+  /// Looks the target up by the path, or takes it from a cache. E_FAIL when the target is gone.
   virtual HRESULT Resolve(KIVILinkableObject*& object, KIVIProduct*& product, int unused) = 0;
 
   /// The target of a link to a product.

@@ -30,7 +30,7 @@ class KIVIPrdLinks : public virtual KIVBaseUnknown {
 
   virtual HRESULT ListPrdLinks(KIVListValKIVBaseUnknown_var*& links) = 0;
 
-  /// 0 when nothing was removed.
+  /// Removes the link from the role. 0 when nothing was removed.
   virtual int RemovePrdLink(const KIVUnicodeString& role, KIVIPrdLink* link) = 0;
 
   /// Declares a role, also on all instances of the feature that holds the links.

@@ -49,8 +49,9 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
                                           KIVListValKIVUnicodeString*& names) = 0;
   virtual int IsObjectPublished(KIVBaseUnknown* connector, KIVListValKIVUnicodeString*& names) = 0;
 
-  /// These two list the uppermost publications of the given object, up to this product, as two
-  /// parallel lists.
+  /// An assembly can publish a publication of its component again, under a name of its own. These
+  /// two go up from the given object to this product, and list the last publication on each way:
+  /// the products that publish, and the public names, as two parallel lists.
   virtual int GetUpperPublicationsOf(KIVIPrdObjectPublisher* other, const KIVUnicodeString& name,
                                      KIVListValKIVBaseUnknown_var*& publishers,
                                      KIVListValKIVUnicodeString*& names) = 0;

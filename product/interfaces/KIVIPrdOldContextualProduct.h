@@ -11,7 +11,8 @@ class KIVIPrdOldContextualProduct : public virtual KIVBaseUnknown {
   virtual int GetContextCount() = 0;
   virtual HRESULT GetContext(int index, KIVIProduct*& context) = 0;
 
-  /// E_FAIL, with the index, when the product is a context already.
+  /// Makes the product a context, and answers its index. E_FAIL, also with the index, when the
+  /// product is a context already.
   virtual HRESULT AddContext(KIVIProduct* context, int& index) = 0;
   virtual HRESULT RemoveContext(int index) = 0;
 
@@ -29,6 +30,6 @@ class KIVIPrdOldContextualProduct : public virtual KIVBaseUnknown {
 
   virtual HRESULT SwapContext(int index, KIVIProduct* newContext) = 0;
 
-  /// 0 when the product is no context.
+  /// The index of this context; 0 when the product is no context.
   virtual int FindContext(KIVIProduct* context) = 0;
 };

@@ -15,7 +15,8 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
   /// The part number. E_FAIL when it is empty.
   virtual HRESULT GetPartNumber(KIVUnicodeString& text) = 0;
 
-  /// E_FAIL for an empty text or one with "!" or ":", and for a number that is taken.
+  /// Changes the part number. E_FAIL for an empty text or one with "!" or ":", and for a number
+  /// that is taken.
   virtual HRESULT SetPartNumber(const KIVUnicodeString& text) = 0;
 
   /// S_OK when the product may take this part number.

@@ -14,7 +14,8 @@ class KIVIPrdPublication : public virtual KIVBaseUnknown {
   /// Points at a connector feature; E_FAIL for anything else.
   virtual HRESULT SetObject(const KIVBaseUnknown_var& object) = 0;
 
-  /// Points at a lower publication, by a path from the publishing product; E_FAIL when it is empty.
+  /// Points at a publication of a component, by a path from the publishing product. E_FAIL when the
+  /// path is empty.
   virtual HRESULT SetPath(const KIVUnicodeString& path) = 0;
 
   virtual void GetPublisher(KIVIPrdObjectPublisher_var& publisher) = 0;

@@ -41,7 +41,7 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// The active components at every level that answer the interface.
   virtual KIVListValKIVBaseUnknown_var* GetAllChildren(const char* interfaceName) = 0;
 
-  /// GetChildren, as features.
+  /// The components that GetChildren lists, as features.
   virtual KIVListValKIVISpecObject_var* GetChild(const char* interfaceName) = 0;
 
   /// Removes the component. Also removes the references that have no instance left after that,
@@ -77,8 +77,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// instance of a reference. The first one when there are several; empty when there is none.
   virtual KIVIProduct_var FindInstance(const KIVIProduct_var& ancestor) = 0;
 
-  /// S_OK for a reference, E_FAIL for an instance, E_INVALIDARG for a start-up, the feature of a
-  /// catalog from which products are made.
+  /// Tells references from instances: S_OK for a reference, E_FAIL for an instance, and
+  /// E_INVALIDARG for a start-up, the feature of a catalog from which products are made.
   virtual HRESULT IsReference() = 0;
 
   // Representations. A product keeps them in bags, one for each `mode` and `variant`. The defaults
@@ -169,8 +169,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// The instance name. For a reference, this is the part number.
   virtual HRESULT GetPrdInstanceName(KIVUnicodeString& name) = 0;
 
-  /// As KIVIPrdProperties::SetInstanceName, but fails when another component of the father has the
-  /// name.
+  /// Renames the component as KIVIPrdProperties::SetInstanceName does, but fails when another
+  /// component of the father has the name.
   virtual HRESULT SetPrdInstanceName(const KIVUnicodeString& name) = 0;
 
   /// The part number of the reference.

@@ -36,8 +36,8 @@ class KIVIProductInSession : public KIVIProduct {
   /// Always 0.
   virtual int GetActiveShapeIndex() = 0;
 
-  /// Updates the views after the change that the notification tells. Null connects a product that
-  /// is not connected yet, with everything below it.
+  /// Updates the views after the change that the notification tells. Null connects the product and
+  /// everything below it to the views, unless this was done already.
   virtual void ConnectAndVisualize(KIVNotification* notification, unsigned char redraw,
                                    unsigned char allInstances) = 0;
 

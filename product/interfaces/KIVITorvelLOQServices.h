@@ -4,8 +4,8 @@
 
 class KIVIDocId;
 
-/// Finds a document by the four texts that name it on the data-management side. Asked of the late
-/// type "QveLOQServices".
+/// Finds a document by the four texts that name it on the data-management side. Answered by the
+/// late type "QveLOQServices".
 KIV_INTERFACE(KIVITorvelLOQServices, "")
 class KIVITorvelLOQServices : public virtual KIVBaseUnknown {
  public:

@@ -7,8 +7,8 @@
 KIV_INTERFACE(KIVPathKeeperCalls, "")
 class KIVPathKeeperCalls : public virtual KIVBaseUnknown {
  public:
-  /// Registers the object with the target of its path or, when the path ends early, at the last
-  /// product on it. Loads only what the caller allows.
+  /// Registers the object with the target of its path or, while a name on the path leads nowhere,
+  /// at the last product before that name. Loads only what the caller allows.
   virtual void FollowPath() = 0;
 
   /// Unregisters the object, before an undo changes its path. Needed by objects that find the place

@@ -68,8 +68,8 @@ class KIVIPrdUIActivateProvider : public virtual KIVBaseUnknown {};
 KIV_INTERFACE(KIVITechnoObjProvider, "{9563D278-C22E-0000-0280-030E2D000000}")
 class KIVITechnoObjProvider : public virtual KIVBaseUnknown {};
 
-/// Gives a document another editor than the standard one. The root product of the document is asked
-/// for it.
+/// Gives a document another editor than the standard one. Answered by the root product of the
+/// document.
 KIV_INTERFACE(KIVIPrdSchematicInit, "{ED8D652E-8994-11D4-8C01-006094EB54DF}")
 class KIVIPrdSchematicInit : public virtual KIVBaseUnknown {
  public:

@@ -38,8 +38,8 @@ class KIVPrdRealPrivateServices {
 
   // PrdPresence.cpp
 
-  /// Whether the product may be shown. `through` receives the product whose instances are shown
-  /// together with it, normally its reference.
+  /// Whether the views may show the product. `through` receives the feature whose instances are all
+  /// updated together with the product, normally its reference.
   static unsigned char ConnectAndVisualizeAutorized(const KIVIProductInSession_var& product);
   static unsigned char ConnectAndVisualizeAutorized(const KIVIProductInSession_var& product,
                                                     KIVIProduct_var& through);
@@ -108,7 +108,7 @@ class KIVPrdRealPrivateServices {
   static KIVUnicodeString ComputePossiblePath(KIVDocument* document,
                                               const KIVUnicodeString& fileName);
 
-  /// E_INVALIDARG for an empty handle.
+  /// Renames the feature. E_INVALIDARG for an empty handle.
   static HRESULT SetSpecName(const KIVISpecObject_var& feature, const KIVUnicodeString& name);
 
   // PrdSwitches.cpp

@@ -151,8 +151,8 @@ class KIVPrdServices {
 
   // PrdPartNumbers.cpp
 
-  /// E_FAIL for a name with "!" or ":", which separate the steps of a path, and for "..", which
-  /// leads up in one.
+  /// Whether a component or a reference may have this name. E_FAIL for a name with "!" or ":",
+  /// which separate the steps of a path, and for "..", which leads up in a path.
   static HRESULT CheckForbiddenSymbols(const KIVUnicodeString& name);
 
   /// Does the same as CheckForbiddenSymbols. Also tells whether the name begins with a blank.

@@ -74,7 +74,7 @@ using KIVAsmErrorHandler = void (*)(KIVAsmError*);
 
 enum PrdEditionType { PrdUndo = 0, PrdRedo = 1 };
 
-/// When undo or redo replays a notification.
+/// When an undo or redo sends a recorded notification again.
 enum PrdDispatchMode {
   PrdAtOnce = 0,       ///< In its turn, among the changes of the data.
   PrdDeferred = 1,     ///< After all data is back.
