@@ -13,7 +13,8 @@ class KIVEPrdProvidersCalls : public virtual KIVBaseUnknown {
   /// Removes all providers of this document from `former`, which no longer uses it.
   virtual void WithdrawAllProvidersFrom(KIVDocument* former) = 0;
 
-  /// Call it before the document is closed, while the documents that use it are known.
+  /// Removes the providers of this document, here and in the documents that use it. Call it before
+  /// the document is closed, while those are known.
   virtual void RemoveAllProviders() = 0;
 
   /// Registers a provider from a document that this one uses. When this document has a provider of

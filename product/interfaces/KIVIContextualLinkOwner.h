@@ -8,9 +8,9 @@ class KIVNotification;
 KIV_INTERFACE(KIVIContextualLinkOwner, "")
 class KIVIContextualLinkOwner : public virtual KIVBaseUnknown {
  public:
-  /// The argument is always null.
+  /// The target of an input of this feature was removed. The argument is always null.
   virtual void OnLinkRemoved(KIVBaseUnknown*) = 0;
 
-  /// The notification may be null.
+  /// The target of an input of this feature has changed. The notification may be null.
   virtual void OnLinkChanged(KIVNotification* notification) = 0;
 };

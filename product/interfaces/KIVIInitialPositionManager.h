@@ -7,7 +7,7 @@
 KIV_INTERFACE(KIVIInitialPositionManager, "")
 class KIVIInitialPositionManager : public virtual KIVBaseUnknown {
  public:
-  /// Call before a move. Only the first call for an object stores its position.
+  /// Call it before an object is moved. Only the first call for an object stores its position.
   virtual HRESULT RecordInitialPosition(KIVBaseUnknown* object) = 0;
 
   /// Moves the object back to its initial position. It stays recorded.
@@ -16,7 +16,7 @@ class KIVIInitialPositionManager : public virtual KIVBaseUnknown {
   /// Moves all objects back, and forgets them. E_FAIL when none is recorded.
   virtual HRESULT RestoreAllInitialPositions() = 0;
 
-  /// Replaces the content of the list.
+  /// Fills the list with the recorded objects. Its former content is removed.
   virtual HRESULT GetRecordedObjects(KIVListValKIVBaseUnknown_var& objects) = 0;
 
   /// Makes the present position the initial one.

@@ -33,7 +33,7 @@ class KIVINameServer : public virtual KIVBaseUnknown {
   virtual HRESULT GetObjectName(KIVIAlias* object, KIVUnicodeString& name) = 0;
 
   /// Call it before IsFree on a server of part numbers, with the product that is to get the name.
-  /// If that is not the root of its document, IsFree does not look into the documents that use this
-  /// one.
+  /// If this product is not the root of its document, IsFree does not look into the documents that
+  /// use that document.
   virtual HRESULT SetCurrentObject(const KIVIProduct_var& product) = 0;
 };

@@ -16,7 +16,7 @@ class KIVIPrdComponentFather : public virtual KIVBaseUnknown {
                                 KIVListValKIVBaseUnknown_var& newInstances,
                                 KIVPrdComponentAdditionInfo& info) = 0;
 
-  /// Tells listeners and views; E_INVALIDARG for an empty list.
+  /// Tells listeners and views of the new components. E_INVALIDARG for an empty list.
   virtual HRESULT NotifyComponentsAdded(const KIVListValKIVBaseUnknown_var& newInstances) = 0;
 
   /// Adds an instance of the reference `component`. E_INVALIDARG when `component` is empty or no

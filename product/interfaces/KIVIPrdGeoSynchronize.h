@@ -20,7 +20,7 @@ class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
   /// Call it when the geometry was removed (null) or is found again. Always E_FAIL.
   virtual HRESULT ManageSynchronizationWhenBroken(KIVILinkableObject* pointed) = 0;
 
-  /// After this, the next call of IsSynchronized checks again.
+  /// Forgets the last answer of IsSynchronized, whose next call compares the time stamps again.
   virtual void UnsetSynchronizationStatus(unsigned char geometryAvailable, int mode) = 0;
 
   /// False while UnsetSynchronizationStatus tells the users of the connector about geometry that

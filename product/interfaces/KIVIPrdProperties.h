@@ -41,10 +41,10 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
   /// The instance name; on a reference, the part number.
   virtual HRESULT GetInstanceName(KIVUnicodeString& text) = 0;
 
-  /// Only for a direct component of a reference. Refuses an empty name, "!" and ":", but not a name
+  /// Renames a direct component of a reference. Refuses an empty name, "!" and ":", but not a name
   /// that is taken: call CheckInstanceName first. Links, connections and publications that lead
-  /// through the component no longer find their targets. KIVIAProduct::SetName also changes their
-  /// paths.
+  /// through the component no longer find their targets; to change their paths too, call
+  /// KIVIAProduct::SetName.
   virtual HRESULT SetInstanceName(const KIVUnicodeString& text) = 0;
 
   /// S_OK when no other component of the father has the name. On a reference, does the same as

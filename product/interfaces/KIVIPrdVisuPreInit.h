@@ -6,6 +6,6 @@
 KIV_INTERFACE(KIVIPrdVisuPreInit, "")
 class KIVIPrdVisuPreInit : public virtual KIVBaseUnknown {
  public:
-  /// `mode` is always 0.
+  /// Called before the object is shown. `mode` is always 0.
   virtual void PreInit(int mode) = 0;
 };

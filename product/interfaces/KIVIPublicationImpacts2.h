@@ -2,8 +2,9 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// KIVIPublicationImpacts for objects of applications that store several paths. `holder` is the
-/// object with which this one was registered.
+/// KIVIPublicationImpacts for objects of applications that store several paths. `holder` tells
+/// which path is meant: it is the publication, connector or product whose inverse links contain
+/// this object.
 KIV_INTERFACE(KIVIPublicationImpacts2, "")
 class KIVIPublicationImpacts2 : public virtual KIVBaseUnknown {
  public:

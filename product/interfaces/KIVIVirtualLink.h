@@ -12,7 +12,7 @@ class KIVIProxyObject;
 /// A link that stores the path to its target. The path ends at a virtual connector
 /// (KIVIVirtualConnector).
 ///
-/// On a product link that holds a plain path, both forms of SetVirtualConnector,
+/// On a product link whose path contains no virtual connector, both forms of SetVirtualConnector,
 /// GetVirtualConnector and ManagePointedInverseLink answer E_FAIL and leave their outputs alone.
 KIV_INTERFACE(KIVIVirtualLink, "")
 class KIVIVirtualLink : public virtual KIVBaseUnknown {

@@ -29,7 +29,8 @@ class KIVIIconProvider : public virtual KIVBaseUnknown {
 KIV_INTERFACE(KIVIPrdDeleteProvider, "{91BE5E5C-0CBE-4BDB-A125-B8CFEC1CD0A3}")
 class KIVIPrdDeleteProvider : public virtual KIVBaseUnknown {
  public:
-  /// `may` is preset to 1. A failure forbids it too.
+  /// Set `may` to 0 to forbid the removal; it is 1 before the call. A failure forbids the removal
+  /// too.
   virtual HRESULT MayRemove(KIVBaseUnknown* object, unsigned char& may) = 0;
 };
 
@@ -44,7 +45,7 @@ class KIVIPrdNodeShortHelpProvider : public virtual KIVBaseUnknown {
 KIV_INTERFACE(KIVIPrdPartNumberProvider, "{6B8336A7-999B-4737-9A5A-CBFDD24EC4EF}")
 class KIVIPrdPartNumberProvider : public virtual KIVBaseUnknown {
  public:
-  /// `allowed` is preset to 1.
+  /// Set `allowed` to 0 to forbid the change; it is 1 before the call.
   virtual void CanChangePartNumber(KIVBaseUnknown* product, unsigned char& allowed) = 0;
 };
 

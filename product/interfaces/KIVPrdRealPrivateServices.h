@@ -20,8 +20,8 @@ class KIVPrdRealPrivateServices {
  public:
   // PrdSoftAssemblies.cpp
 
-  /// `product` has become flexible. Tells the connectors below `assembly`. S_FALSE when there are
-  /// none.
+  /// Tells the connectors below `assembly` that `product` has become flexible. S_FALSE when there
+  /// are no connectors.
   static HRESULT RecursivelyWarnAllConstraintsThatAssemblyHasBeenMadeSoft(
       const KIVIProduct_var& product, const KIVIProduct_var& assembly);
 

@@ -139,7 +139,8 @@ class KIVPrdDevelFlags {
   /// variable turns it off.
   static Flag PerformancesImprovment(int n);
 
-  /// How documents are chosen for "Insert Existing": 0, 1 or 2 (the default).
+  /// Tells the dialog "Insert Existing" of other modules how the user chooses documents: 0, 1 or 2
+  /// (the default).
   static int PS_DocChooserInInsertExisting();
 
  private:

@@ -55,8 +55,9 @@ State::Context ContextOf(const KIVIProduct_var& product, const KIVIProduct_var& 
   return found;
 }
 
-/// Call it while the reference is not loaded. The link to the reference tells whether it is a part
-/// or an assembly. The last loaded instance stores this link.
+/// Call it while the reference of the product is not loaded. Sets `reference` and `link` of the
+/// state from the stored link to the reference. This link belongs to the stored instance of which
+/// `product` is a copy.
 void ReadLink(const KIVIProduct_var& product, State& state) {
   if (KIVPrdServices::KIVPrdIsItAProxyProduct(product->GetFatherProduct())) return;
   KIVISpecObject_var top(product);
