@@ -6,9 +6,10 @@
 KIV_INTERFACE(KIVIContextualLinkManager, "")
 class KIVIContextualLinkManager : public virtual KIVBaseUnknown {
  public:
-  /// Makes an input on `object`. Call it on a reference. The first product of `path` is an instance
-  /// of that reference, and becomes the context. The last one publishes the object. E_FAIL when it
-  /// doesn't publish it, when all contexts so far lie in other documents, and on an instance.
+  /// Makes an input that points at `object`. Call it on a reference. The first product of `path` is
+  /// an instance of that reference, and becomes the context. The last one publishes the object.
+  /// E_FAIL when the last one does not publish the object, when all contexts so far lie in other
+  /// documents, and on an instance.
   virtual HRESULT CreateInput(KIVListPtrIUnknown* path, KIVBaseUnknown* object,
                               KIVBaseUnknown*& input) = 0;
 

@@ -16,7 +16,7 @@ class KIVIDatedInverseLinks : public virtual KIVBaseUnknown {
   virtual HRESULT RemoveInverseLink(const KIVBaseUnknown_var& object) = 0;
   virtual HRESULT GetInverseLink(int index, KIVBaseUnknown_var& object) = 0;
 
-  /// Appends to the list, which must exist; S_FALSE when it stays empty.
+  /// Appends the objects to the list, which must exist. S_FALSE when the list stays empty.
   virtual HRESULT ListInverseLinks(KIVListValKIVBaseUnknown_var*& list) = 0;
 
   virtual HRESULT RemoveAllInverseLinks() = 0;

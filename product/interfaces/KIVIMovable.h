@@ -24,8 +24,8 @@ class KIVIMovable : public virtual KIVBaseUnknown {
                               const KIVIMovable_var& relativeTo, const KIVRepMode& mode = KIVRep3D,
                               unsigned char flag = 1) = 0;
 
-  /// Below a rigid father this moves the component of the father's reference, and so each of its
-  /// occurrences.
+  /// Sets the position in the axes of the root product. Below a rigid father this moves the
+  /// component of the father's reference, and so each occurrence of that component.
   virtual HRESULT SetAbsPosition(const KIVMathTransformation& position) = 0;
 
   /// Sets `transformation * position`.

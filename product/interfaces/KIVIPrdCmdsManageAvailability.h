@@ -25,6 +25,6 @@ class KIVIPrdCmdsManageAvailability : public virtual KIVBaseUnknown {
   virtual HRESULT MustRaiseError(const KIVUnicodeString& command) = 0;
   virtual HRESULT Reserved3() = 0;
   virtual HRESULT Reserved4() = 0;
-  /// A failure refuses the insertion.
+  /// Whether a document may be inserted into another. A failure refuses it.
   virtual HRESULT IsDocumentInsertPossible(KIVDocument* receiving, KIVDocument* inserted) = 0;
 };

@@ -19,15 +19,16 @@ class KIVIPrdConnections : public virtual KIVBaseUnknown {
   virtual HRESULT GetPrdConnectionList(const KIVUnicodeString& role,
                                        KIVListValKIVBaseUnknown_var*& connections) = 0;
 
-  /// A manager returns the number of removals; `role` may be null. A holder returns 1 when it has
-  /// removed the connection, and 0 when it does not have it. It returns -1, and removes nothing,
-  /// when this is its only connection.
+  /// Removes a connection. A manager returns the number of removals; `role` may be null. A holder
+  /// returns 1 when it has removed the connection, and 0 when it does not have the connection. It
+  /// returns -1, and removes nothing, when this is its only connection.
   virtual int RemovePrdConnection(KIVIPrdConnection* connection, const KIVUnicodeString* role) = 0;
 
   virtual HRESULT ListLinkRoles(KIVListValKIVUnicodeString*& roles) = 0;
 
-  /// Declares the role when it is new. With `aggregate`, a connection without an owner becomes part
-  /// of this one and goes with it; any other is only pointed at. E_FAIL for a null connection.
+  /// Puts a connection into the role, which is declared when it is new. With `aggregate`, a
+  /// connection without an owner becomes part of this one and is removed with it; any other is only
+  /// pointed at. E_FAIL for a null connection.
   virtual HRESULT SetPrdConnection(const KIVUnicodeString& role, KIVIPrdConnection*& connection,
                                    unsigned char aggregate, unsigned char isList) = 0;
 

@@ -35,6 +35,6 @@ class KIVIPrdDiscipline : public virtual KIVBaseUnknown {
                                                     const KIVISpecObject_var& model,
                                                     unsigned char productConnection) = 0;
 
-  /// 1 when the connection was in the discipline, else 0.
+  /// Removes a connection. 1 when it was in the discipline, else 0.
   virtual int RemovePrdConnection(const KIVIPrdConnection_var& connection) = 0;
 };

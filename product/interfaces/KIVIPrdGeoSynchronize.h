@@ -17,7 +17,7 @@ class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
   /// holds until UnsetSynchronizationStatus.
   virtual HRESULT IsSynchronized(KIVPrsGeoSynchroState& state) = 0;
 
-  /// Call it when the geometry was removed (null) or is found again. Always E_FAIL.
+  /// Tells the connector that its geometry was removed (null) or is found again. Always E_FAIL.
   virtual HRESULT ManageSynchronizationWhenBroken(KIVILinkableObject* pointed) = 0;
 
   /// Forgets the last answer of IsSynchronized, whose next call compares the time stamps again.

@@ -21,13 +21,13 @@ class KIVIPrdInverseLink : public virtual KIVBaseUnknown {
   /// A new list in order of addition; null when there are none.
   virtual KIVListValKIVBaseUnknown_var* GetInverseLinks() = 0;
 
-  /// On a product, this also removes the objects of KIVIPrdTempoInverseLink.
+  /// Empties the list; on a product, also the list of KIVIPrdTempoInverseLink.
   virtual HRESULT RemoveAllInverseLinks() = 0;
 
   /// Removes every entry of the object.
   virtual void RemoveInverseLink(KIVBaseUnknown* pointing) = 0;
 
-  /// A new list, parallel to GetInverseLinks.
+  /// The depth of each object that GetInverseLinks lists, in the same order, as a new list.
   virtual KIVRawCollint* GetInverseLinkDepths() = 0;
 
   /// The depth with which the object was added; 0 when it is not in the list.

@@ -4,7 +4,7 @@
 
 enum PrdPointingProperty : unsigned {
   PrdPointingHolderMask = 6,
-  PrdPointingHeldByFather = 4,  ///< Such a link never counts as out of date.
+  PrdPointingHeldByFather = 4,  ///< Then the link never counts as out of date.
   PrdPointingLeaveTarget = 64   ///< The update of the link does not update its target.
 };
 

@@ -28,7 +28,7 @@ class KIVIPrdPublication : public virtual KIVBaseUnknown {
   virtual KIVUnicodeString GetName() = 0;
 
   /// The published object, which the caller releases; null when there is none. If the publication
-  /// points at one of a component, this is the object that the component publishes.
+  /// points at a publication of a component, this is the object that the component publishes.
   virtual KIVBaseUnknown* GetObject() = 0;
 
   /// Points at geometry or a parameter, by a path of steps such as "Components:Bolt.1!"

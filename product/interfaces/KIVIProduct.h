@@ -26,7 +26,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
  public:
   // Structure
 
-  /// A reference answers itself. Empty when the reference is not loaded or cannot be found.
+  /// The reference of an instance; a reference answers itself. Empty when the reference is not
+  /// loaded or cannot be found.
   virtual KIVIProduct_var GetReferenceProduct() = 0;
 
   /// The product of which this one is a component. Empty for a reference.

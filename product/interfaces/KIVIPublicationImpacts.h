@@ -11,7 +11,8 @@ class KIVIPublicationImpacts : public virtual KIVBaseUnknown {
   /// for its target again. The argument is not read.
   virtual void WarnOrDelete(KIVBaseUnknown* target) = 0;
 
-  /// The path element at `level` (from 1, ".." not counted) takes the product's instance name.
+  /// A component on the path was renamed. Replaces the name at `level` of the path (from 1, ".."
+  /// not counted) by the present instance name of `product`.
   virtual void ChangePath(const KIVBaseUnknown_var& product, int level) = 0;
 
   /// Looks the target up again.

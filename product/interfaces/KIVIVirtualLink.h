@@ -41,8 +41,8 @@ class KIVIVirtualLink : public virtual KIVBaseUnknown {
   /// when the path does not resolve.
   virtual HRESULT SetState(KIVPrsVirtualLinkState state) = 0;
 
-  /// Changes the path. With `firstName`, replaces the name of its first step; with a position, the
-  /// element there; otherwise `oldText` by the new text.
+  /// Changes the path. With `firstName`, `newText` replaces the name in the first step of the path.
+  /// With a `position`, it replaces the name at that position, and otherwise `oldText`.
   virtual HRESULT ReplaceConnectorSubPath(const KIVUnicodeString& oldText,
                                           const KIVUnicodeString& newText, unsigned char firstName,
                                           int position) = 0;

@@ -14,7 +14,8 @@ inline constexpr char kPrdActivationAttribute[] = "_ComponentActivationState";
 /// switched with it.
 class KIVPrdGhostServices {
  public:
-  /// Nothing when the state was never set, and for a broken feature, which has no attributes.
+  /// The stored state: true when active. Empty when the state was never set, and for a broken
+  /// feature, which has no attributes.
   static std::optional<bool> GetStoredState(const KIVBaseUnknown* product);
   static HRESULT StoreState(const KIVISpecObject_var& product, bool isActive);
 

@@ -72,7 +72,7 @@ class KIVPrdServices {
   static HRESULT AddComponentFromDocId(KIVIDocId* id, KIVIProduct* father, int count,
                                        KIVListValKIVBaseUnknown_var*& components);
 
-  /// An instance of the part that a stored link names, without loading the part.
+  /// Makes an instance of the part that a stored link names, without loading the part.
   static HRESULT CreatePartInstanceByLink(const KIVIProduct_var& father,
                                           const _SEQUENCE_octet& link,
                                           const KIVUnicodeString& instanceName,
@@ -90,7 +90,7 @@ class KIVPrdServices {
 
   // PrdConnectorOwners.cpp
 
-  /// A new connector of the product, whose target is given by a stored link.
+  /// Makes a connector of the product. `link` is the stored link to its target.
   static HRESULT CreateConnectorByLink(const KIVIProduct_var& product, const _SEQUENCE_octet& link,
                                        KIVIConnector_var& connector);
 

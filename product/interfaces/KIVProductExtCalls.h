@@ -15,10 +15,10 @@ inline constexpr int kPrdShapePutOff = -2;
 struct PrdShownShapes {
   KIVListValKIVBaseUnknown_var representations;  ///< The active ones.
   int activation = 0;  ///< As KIVIPrdActivation::GetShapeActivated, or kPrdShapePutOff.
-  /// The user has hidden some of them. An activated product may then show nothing.
+  /// The user has hidden some of the shapes. An activated product may then show nothing.
   bool isHiddenByChoice = false;
-  /// The user or a program has chosen them for this session. Otherwise the product shows what it
-  /// would show after an open.
+  /// The user or a program has chosen the shapes for this session. Otherwise the product shows what
+  /// it would show after an open.
   bool isChosen = false;
   bool isOfScene = false;  ///< A scene has chosen the shapes, and not the product itself.
 
