@@ -18,7 +18,8 @@ class KIVIPrdInverseLink : public virtual KIVBaseUnknown {
   /// is not in the list.
   virtual int FindInverseLink(KIVBaseUnknown* pointing) = 0;
 
-  /// A new list in order of addition; null when there are none.
+  /// The pointing objects in the order in which they were added, as a new list; null when there are
+  /// none.
   virtual KIVListValKIVBaseUnknown_var* GetInverseLinks() = 0;
 
   /// Empties the list; on a product, also the list of KIVIPrdTempoInverseLink.

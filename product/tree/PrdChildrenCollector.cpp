@@ -18,8 +18,8 @@ bool IsHiddenByUser(const KIVBaseUnknown& provider) {
   return state < 1;
 }
 
-/// The list of children that a provider fills or replaces. The references on its entries are
-/// released, also when the provider throws.
+/// The list of children that a provider fills or replaces. Its end releases the children, also when
+/// the provider throws.
 struct ProvidedChildren {
   ProvidedChildren() = default;
   ProvidedChildren(const ProvidedChildren&) = delete;
