@@ -13,7 +13,8 @@
 class KIVFeatureStore;
 class KIVIContainer;
 
-/// A feature of the same document, a link, or with neither: null.
+/// What a stored pointer leads to: the feature of the same document with this number, or the target
+/// of a link. With neither, the pointer is null.
 struct KIVRecordPointer {
   std::uint32_t number = 0;
   const KIVFeatureLink* link = nullptr;
@@ -47,7 +48,7 @@ struct KIVFeatureRecord {
     kReferenceLost = 4,  ///< Its reference was a feature of this document that is deleted.
     kOwnName = 8,        ///< A copy that was renamed.
     kOutOfDate = 16,
-    kUpToDate = 32,  ///< A copy that does not follow the mark of its element.
+    kUpToDate = 32,  ///< A copy that is up to date, although its element is not.
     kRemoved = 64,   ///< A copy that its father does not show.
     /// Was a copy before its father was plugged to another reference. Of a copy: its element was
     /// removed, and may come back.
@@ -59,10 +60,10 @@ struct KIVFeatureRecord {
   std::string_view type;
   std::string_view catalog;
   std::uint8_t flags = 0;
-  KIVRecordPointer reference;  ///< Null, without the first three flags: it is its own start-up.
+  KIVRecordPointer reference;  ///< Null, and none of the first three flags: a start-up of its own.
   std::uint32_t father = 0;
   KIVRecordAttribute role;  ///< Of a copy: the owned attribute in which its father shows it.
-  KIVFeatureId origin;      ///< Of a copy: what it goes back to, in whichever document.
+  KIVFeatureId origin;      ///< Of a copy: the identity of the feature that it is a copy of.
   KIVUnicodeString name;
   std::int32_t timeStamp = 0;
   std::int32_t updateStamp = 0;
@@ -95,7 +96,7 @@ class KIVRecordWriter {
   const char* GetFault() const;
 
   /// The numbers whose record has changed, appeared or gone since the load or the last MarkSaved,
-  /// ascending. Not kept before the first of these.
+  /// ascending. Before the first of these, nothing is noted.
   std::vector<std::uint32_t> ListChanged() const;
   void MarkSaved();
 
@@ -112,7 +113,8 @@ class KIVRecordReader {
   explicit KIVRecordReader(KIVFeatureStore& store);
   ~KIVRecordReader();
 
-  /// Links must stay where they are until Finish.
+  /// Makes the feature of this record; false when the record makes no sense. The record's links
+  /// must stay in memory, unmoved, until Finish.
   [[nodiscard]] bool Add(const KIVFeatureRecord& record);
   /// Sets fathers, references and pointers of the features that Add has made. Refuses numbers of
   /// features that are missing, rings, and fathers that do not list their elements. Leaves links

@@ -37,8 +37,9 @@ class KIVFeatureStore {
 
   /// Lets the container hold features. Borrowed: it must live until Close.
   void AddContainer(KIVIContainer* container);
-  /// Its stored features that answer the interface (null: all), in order of creation, until `visit`
-  /// answers false. `visit` may add and remove features. The cost is that of the result.
+  /// Visits the container's stored features that answer the interface (null: all), in order of
+  /// creation, until `visit` answers false. `visit` may add and remove features. The time grows
+  /// with the number visited, not with the size of the document.
   void VisitMembers(const KIVIContainer* container, const char* interfaceName,
                     const std::function<bool(KIVBaseUnknown*)>& visit) const;
   /// The live feature with that address; null for none. To find a copy, documents may be loaded, as

@@ -51,14 +51,15 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   /// On an instance, a feature made from an element that the list shows becomes that element's
   /// copy.
   virtual HRESULT AppendSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
-  /// The feature ends at the position, 1 to n; one that is in the list already moves there. The
-  /// copies that an instance shows keep the order of the reference, before its own elements.
+  /// Inserts the feature, which then has this position, 1 to n. One that is in the list already
+  /// moves there. The copies that an instance shows keep the order of the reference, before its own
+  /// elements.
   virtual HRESULT InsertSpecObject(KIVISpecAttrKey* key, KIVISpecObject* object, int position) = 0;
   /// The position of the object; 0 when absent. Does not search the list.
   virtual int GetPosition(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
   /// Later entries move up; an owned feature is deleted. Nothing happens beyond the end.
   virtual HRESULT RemoveElement(KIVISpecAttrKey* key, int position) = 0;
-  /// Removes its first entry; nothing happens when it is absent.
+  /// Removes the first entry that is this object; does nothing when there is none.
   virtual HRESULT RemoveSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
   virtual HRESULT RemoveAll(KIVISpecAttrKey* key) = 0;
   /// Takes null entries and broken features out of the list, and answers how many.
@@ -70,8 +71,8 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
                                                    const char* interfaceName = nullptr) = 0;
   /// The features of all documents that point at this one, through any attribute or that one, and
   /// answer the interface: a new list in the order of their pointing, or null. Includes the copies
-  /// whose inherited pointer is re-aimed here. With a key of plain values: the features that have
-  /// this attribute as input (KIVSpecAddINAttribute).
+  /// whose inherited pointer is re-aimed at this feature. With a key of plain values: the features
+  /// that have this attribute as input (KIVSpecAddINAttribute).
   virtual KIVListValKIVBaseUnknown_var* ListPointingObjects(const char* interfaceName,
                                                             KIVISpecAttrKey* through = nullptr,
                                                             int = 0) = 0;
@@ -125,7 +126,8 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   /// Synchronizes these attributes (null: all) of the instances that were plugged to this feature
   /// and still show their former elements (see KIVSpecObjServices::PlugInstanceToReference).
   virtual HRESULT NotifyListChange(const KIVListValKIVISpecAttrKey_var* keys, int = 0) = 0;
-  /// S_OK when the feature has that owned attribute: what it shows there is its own already.
+  /// Changes nothing, since what a feature shows in an owned attribute is its own already. S_OK
+  /// when the feature has that owned attribute.
   virtual HRESULT InstanciateLocally(KIVISpecAttrKey* key) = 0;
   /// Brings these attributes (null: all) of this feature and of its instances in step with their
   /// references: copies that were removed from an instance alone are back. Mostly there is nothing

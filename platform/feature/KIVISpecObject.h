@@ -25,7 +25,7 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   virtual void SetDisplayName(const KIVUnicodeString& name) = 0;
   /// The name of the catalog's start-up, which is also the late type: "CONNECTOR".
   virtual KIVUnicodeString GetType() = 0;
-  /// The name of the start-up from which that one derives; empty for none.
+  /// The name of the start-up from which the feature's type derives; empty for none.
   virtual KIVUnicodeString GetSuperType() = 0;
   /// Whether `startUp` is the type of the feature, or one from which that type derives.
   virtual int IsSubTypeOf(const KIVUnicodeString& startUp) = 0;
@@ -60,9 +60,9 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   /// no father until an owned attribute takes it. Empty on failure.
   virtual KIVISpecObject_var Instanciate(const KIVUnicodeString& name,
                                          const KIVIContainer_var& container, int = 0) = 0;
-  /// An attribute without value for this feature and its instances alone. One that exists with the
-  /// same TCKind is returned as it is; empty for another kind. Names that begin with "$" or "#" are
-  /// reserved.
+  /// Adds an attribute without value, which only this feature and its instances have. If it exists
+  /// with the same TCKind, it is returned as it is; the answer is empty if it exists with another.
+  /// Names that begin with "$" or "#" are reserved.
   virtual KIVISpecAttribute_var AddAttribute(const KIVUnicodeString& name, int kind,
                                              int quality) = 0;
   /// As the other AddAttribute, but for a list of elements of that TCKind; `list` is tk_list.
@@ -109,7 +109,8 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   virtual int GetTimeStamp() = 0;
   /// The same as GetTimeStamp.
   virtual int GetObjectTimeStamp() = 0;
-  /// Makes this feature go out of date with another one, of any document. For the session.
+  /// Makes `input`, a feature of any document, an input of this feature, which then goes out of
+  /// date with it. For the session.
   virtual void AddINObject(KIVISpecObject* input) = 0;
   virtual void RemoveINObject(KIVISpecObject* input) = 0;
   /// Whether Update does anything on this feature. For the session.

@@ -17,9 +17,10 @@ using KIVClonedPair = std::function<void(KIVISpecObject* source, KIVISpecObject*
 /// failure.
 ///
 /// Without `reference` it is made from what the source was made from, loaded or not; the clone of a
-/// reference product is a reference product, too. With a reference further up the source's chain,
-/// it also takes the values that lie between the two. With any other one, copies are matched by
-/// origin, then by name.
+/// reference product is a reference product, too. When `reference` stands further up in the
+/// source's chain of references, the clone also gets the values of the features between the two.
+/// With any other reference, what the source's copies have goes to copies of the elements of the
+/// same origin, else of the same name.
 KIVISpecObject_var KIVSpecClone(KIVISpecObject* source, KIVISpecObject* reference,
                                 KIVIContainer* container, const KIVClonedPair& onPair = nullptr);
 
@@ -28,9 +29,9 @@ KIVISpecObject_var KIVSpecClone(KIVISpecObject* source, KIVISpecObject* referenc
 void KIVSpecReaim(KIVISpecObject* feature,
                   const std::function<KIVISpecObject_var(KIVISpecObject* target)>& replace);
 
-/// Gives an instance another reference at once. Its copies stay where the new reference has an
-/// element of the same origin or, as after a clone, where `replace` gives the new element for the
-/// old.
+/// Gives an instance another reference, and brings it in step with that. A copy below the instance
+/// stays if the new reference has an element of the same origin or, as after a clone, if `replace`
+/// gives the new element for the old one.
 HRESULT KIVSpecRebase(KIVISpecObject* instance, KIVISpecObject* reference,
                       const std::function<KIVISpecObject_var(KIVISpecObject* element)>& replace);
 
@@ -39,8 +40,8 @@ HRESULT KIVSpecRebase(KIVISpecObject* instance, KIVISpecObject* reference,
 /// clone's elements.
 void KIVSpecTakeIdentities(KIVISpecObject* clone, KIVISpecObject* source);
 
-/// Other documents, open or closed, name a feature by its identity. One that is made anew in the
-/// place of another takes that over, and they find it there.
+/// The identity of a feature, by which other documents, open or closed, name it. A feature that
+/// replaces another one takes over its identity, and these documents then find the new feature.
 class KIVSpecIdentity {
  public:
   KIVSpecIdentity() = default;
@@ -97,7 +98,7 @@ class KIVSpecSuccession {
 
   /// The new feature; empty when one of the constructor's arguments was no live feature.
   KIVISpecObject_var Successor() const;
-  /// KIVSpecIdentity::PassTo, for the successor.
+  /// Gives the successor the identity of the predecessor, as KIVSpecIdentity::PassTo does.
   void TakeIdentity() const;
   /// Puts the successors of the copies where the copies stood. A pointer that led to the
   /// predecessor, to one of its copies or to something below them now leads to the counterpart in

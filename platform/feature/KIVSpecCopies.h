@@ -14,7 +14,7 @@ struct KIVSpecCopies {
   /// references or lies below one. `inner` itself when it lies below the ancestor; empty for a
   /// foreign one.
   static KIVISpecObject_var GetCounterpart(KIVISpecObject* ancestor, KIVISpecObject* inner);
-  /// Whether the feature is such a copy.
+  /// Whether the feature is a copy.
   static bool IsCopy(KIVISpecObject* feature);
   /// Whether the instance, or what it is a copy of, lies below the very feature that it is made
   /// from. Files that were edited apart may say so; the copies below it then go on without end.
@@ -29,8 +29,8 @@ struct KIVSpecCopies {
   static KIVListValKIVISpecObject_var ListStored(const KIVBaseUnknown* father,
                                                  KIVISpecAttrKey* key);
   /// Call this when a program holds something for this copy that is not stored, such as the shape
-  /// that the user has chosen for the session. ListTelling lists the copy from then on. When it was
-  /// made from another copy, further down, it lists that too, so a walk there finds both.
+  /// that the user has chosen for the session. ListTelling lists the copy from then on. If the copy
+  /// was made from another copy, in an assembly further down, that one counts as noted, too.
   static void Note(KIVISpecObject* copy);
   /// The father's own elements, and those copies that have anything of their own, stored or noted
   /// (see Note), at any level below them. A view makes many other copies, which are left out.

@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Passed through a replay; a record has no need to look into it.
+/// An argument of KIVSpecModification::mRedo and mRefuse. It is empty.
 class KIVSetSpec {};
 
 KIV_DECLARE(KIVSpecModification)

@@ -20,7 +20,7 @@ struct KIVSpecStructure {
   /// the attribute, since no feature between the two has one of its own.
   static KIVBaseUnknown* StartUpBehind(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
-  /// Whether KIVGetUniqueIdentifier gives more than 0.
+  /// Whether the next save writes the feature, so that KIVGetUniqueIdentifier gives more than 0.
   static bool IsStored(const KIVBaseUnknown* feature);
   /// As KIVISpecAttrAccess::GetListSize, but -1 where there is no such attribute.
   static int SizeOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
@@ -36,10 +36,11 @@ struct KIVSpecStructure {
   static bool HasProperty(const KIVBaseUnknown* feature, const char* name);
   /// Whether SizeOf is 0 for all of them.
   static bool AllLack(const KIVListValKIVBaseUnknown_var& features, KIVISpecAttrKey* key);
-  /// The first element of that name, own or copy, that it shows in an attribute that owns.
+  /// The first element of that name, own or copy, that the feature shows in an owned attribute.
   static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                    const KIVUnicodeString& name);
-  /// What it shows at a position from 1 on in an attribute that owns, loaded if need be.
+  /// The element that the feature shows at a position, from 1 on, in an owned attribute. Loads it
+  /// if need be.
   static KIVBaseUnknown* ElementAt(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                    int position);
   /// The feature that an attribute points at, at a position from 1 on, where that is in session.

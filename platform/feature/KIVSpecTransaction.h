@@ -20,7 +20,7 @@ class KIVSpecEntry : public KIVSlabAllocated {
  public:
   virtual ~KIVSpecEntry() = default;
   virtual void Replay(bool isUndo) = 0;
-  /// As that of KIVSpecModification.
+  /// See KIVSpecModification::GetStake.
   virtual KIVSpecStake GetStake() const { return KIVSpecStake::Work; }
 
   // For the feature library
@@ -29,8 +29,8 @@ class KIVSpecEntry : public KIVSlabAllocated {
   virtual void ListTouched(KIVSlabVector<kiv_feature::Feature*>&) const {}
   /// Whether the entry changes nothing but whether a feature counts as up to date.
   virtual bool IsOnlyMark() const { return false; }
-  /// Whether the write that the entry is about to do gives the value that is there already, so that
-  /// only its stamp changes.
+  /// Whether the entry is about to write the value that is there already, so that only the stamp
+  /// changes.
   virtual bool IsInVain() const { return false; }
 };
 

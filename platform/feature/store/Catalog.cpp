@@ -163,7 +163,7 @@ class CatalogReader {
   std::vector<std::unique_ptr<Key>> m_keys;
 };
 
-/// Documents name their catalogs, and must not make us read whatever file they like.
+/// A document names its catalogs, and must not make the program read any other file.
 bool IsCatalogFileName(std::string_view name) {
   return name.ends_with(".feat") && CheckFileName(KIVUnicodeString(name)) == 0;
 }

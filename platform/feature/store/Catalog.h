@@ -12,7 +12,7 @@ namespace kiv_feature {
 
 struct StartUp;
 
-/// The late types above those of the start-ups.
+/// The late types from which those of all start-ups derive.
 inline constexpr char kAnyFeature[] = "KIVSpecObject";
 inline constexpr char kSoundFeature[] = "KIVSpecObject_Sound";
 inline constexpr char kBrokenFeature[] = "KIVSpecObject_Broken";
@@ -57,7 +57,7 @@ struct Key final : KIVISpecAttrKey {
   bool isKept = false;
   std::optional<Slot> defaultValue;
 
-  std::size_t index = SIZE_MAX;   ///< Among the keys of its start-up; none for a loose key.
+  std::size_t index = SIZE_MAX;   ///< Among the keys of its start-up; SIZE_MAX for a loose key.
   mutable int observerCount = 0;  ///< Inputs that name this attribute, on any feature.
   mutable std::uint64_t changeCount = 0;
   mutable std::uint64_t blankBit = 0;  ///< See Blanks.

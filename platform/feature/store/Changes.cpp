@@ -125,8 +125,8 @@ class RemovalChange : public Change {
   }
 
  private:
-  /// Gives the father's list its other stamp, since a copy was removed from it or is back. For an
-  /// own element, PlaceChange does that.
+  /// Exchanges the stamp of the father's list, since a copy was removed from the list or is back.
+  /// For an own element, PlaceChange does that.
   void SwapListStamp(Feature& father, const Key& role) {
     Slot& slot = father.MakeSlot(role);
     std::swap(slot.stamp, m_listStamp);
@@ -497,8 +497,9 @@ class IdChange final : public Change {
   }
 
   KIVFeatureId m_id;
-  /// For the feature that has the number of `m_id` just now, and gets the present number of the
-  /// holder. When `m_id` comes from another document, the two have different births.
+  /// The `birth` of the other feature's next identity: that feature has the number of `m_id` now,
+  /// and gets the present number of the holder. The two births differ when `m_id` comes from
+  /// another document.
   std::uint32_t m_birthOfOther;
 };
 

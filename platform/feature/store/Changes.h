@@ -10,8 +10,8 @@
 namespace kiv_feature {
 
 void RecordCreation(Feature& feature);
-/// Returns the entry when nothing is recorded. A removed feature is purged when the caller deletes
-/// that entry.
+/// Removes the feature, or brings it back. While nothing is recorded, this returns the history's
+/// entry for the change. A removed feature is purged when the caller deletes that entry.
 std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved);
 
 /// A slot without content. Its state has these bits, and those of kDeclaration that the feature has

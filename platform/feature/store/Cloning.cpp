@@ -504,8 +504,8 @@ struct KIVSpecSuccession::State {
     return feature->IsAlive() ? feature.Get() : AsLiveFeature(link.Find());
   }
 
-  /// Whether a copy of the element, or a copy of one, has something of its own. Copies without any
-  /// need no successor: they are made anew when somebody asks for them.
+  /// Whether a copy of the element, or a copy of such a copy, has something of its own. A copy that
+  /// has nothing needs no successor: it is made anew when somebody asks for it.
   static bool HasAnythingStored(const Feature& element) {
     return std::ranges::any_of(InstancesOf(element), [](const Held& copy) {
       return copy->isCopy && copy->IsAlive() && (copy->isStored || HasAnythingStored(*copy));

@@ -8,8 +8,8 @@ namespace kiv_feature {
 
 class Feature;
 
-/// The copies below one father, borrowed, hashed by the number of their origin. One word as long as
-/// there is at most one, as below most instances.
+/// The copies below one father, borrowed, in a hash table by the number of their origin. The object
+/// is one word; below most instances there is at most one copy, which needs no table.
 class CopyTable {
  public:
   CopyTable() = default;
@@ -21,7 +21,7 @@ class CopyTable {
   /// The origin of a copy must not change while it is in the table.
   void Insert(Feature& copy);
   void Erase(const Feature& copy);
-  /// Makes room for so many copies at once.
+  /// Makes room for that many copies.
   void Reserve(std::size_t count) {
     if (count <= kLeastCapacity / 2 || (IsTable() && count * 2 <= Table()->capacity)) return;
     Grow(std::bit_ceil(std::uint32_t(count * 2)));

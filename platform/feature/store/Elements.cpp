@@ -20,7 +20,8 @@ bool Inherits(const Feature& holder, const Key& key) {
   return !(slot->state & (Slot::kUnset | Slot::kFrozen)) && (key.isList || slot->Size() == 0);
 }
 
-/// What the holder shows for an element of its reference.
+/// What the holder shows for an element of its reference: a copy or, in a `shared` attribute, the
+/// element itself.
 Feature* Shown(Feature& holder, const Key& key, Feature* element) {
   return !element || key.isShared ? element : CopyOf(holder, *element);
 }
@@ -49,7 +50,7 @@ Feature* ShownThroughChain(Feature& holder, const Key& key, Feature& element) {
   return Shown(holder, key, ShownThroughChain(*holder.reference, key, element));
 }
 
-/// The elements that one feature shows in one owned attribute, as they are just now. The view of an
+/// A snapshot of the elements that one feature shows in one owned attribute. The view of an
 /// instance holds that of its reference, so that a question visits each level of a long chain once.
 ///
 ///   the reference shows            inlet    drain    outlet

@@ -1,8 +1,8 @@
 #pragma once
 
-// Owned attributes. A feature shows, in this order: its stored copies whose element is out of
-// reach, if the attribute is marked `kept`; a copy of each element that its reference shows; and
-// its own elements. Indexes count from 0. All functions take a live feature and a key that owns.
+// Owned attributes. A feature shows, in this order: its stored copies whose element is not loaded,
+// if the attribute is marked `kept`; a copy of each element that its reference shows; and its own
+// elements. Indexes count from 0. All functions take a live feature and a key that owns.
 
 #include "platform/feature/store/Feature.h"
 
@@ -15,8 +15,8 @@ Feature* ShownAt(Feature& holder, const Key& key, int index, int flavor = DEFAUL
 int IndexAmongShown(Feature& holder, const Key& key, const Feature& element,
                     int flavor = DEFAULT_PRIORITY);
 FeatureList ShownElements(Feature& holder, const Key& key, int flavor = DEFAULT_PRIORITY);
-/// The first element of that name. In a long list it notes the names for the next call, which then
-/// reads only what was added at the end.
+/// The first element of that name. For a long list, the function notes the names; the next call
+/// then reads only the elements that were added at the end.
 Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& name,
                      int flavor = IN_SESSION);
 /// Call this when an element has got another name, or another place in a list: ShownByName then
@@ -24,8 +24,8 @@ Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& na
 void NoteNamesChanged();
 /// The elements of all its public attributes.
 FeatureList ShownElements(Feature& holder);
-/// The elements at every level below the holder, fathers first. What lies below a copy of a feature
-/// above it is left out, since that would have no end.
+/// The elements at every level below the holder, fathers first. When a copy has a feature above it
+/// as its element, what lies below the copy is left out: it would have no end.
 FeatureList ShownTree(Feature& holder);
 
 /// The counterpart of `inner`, which is the reference of `top` or lies below that reference: `top`
@@ -38,7 +38,7 @@ Feature* Counterpart(Feature& ancestor, Feature& inner);
 /// Positions as in KIVISpecAttrAccess.
 HRESULT SetElement(Feature& holder, const Key& key, Feature* element, int position);
 HRESULT InsertElement(Feature& holder, const Key& key, Feature& element, int position);
-/// Removes them, the last one first. False when the LifeCycleObject of one refuses.
+/// Removes these features, the last one first. False when the LifeCycleObject of one refuses.
 bool RemoveElements(const HeldList& elements);
 
 /// Whether the feature is made from an element that the holder's reference owns in this attribute.

@@ -22,14 +22,14 @@ struct Store;
 /// Ordered from best to worst: nothing is better off than its father, no copy than its element.
 enum class Life : std::uint8_t {
   Alive,
-  Dormant,  ///< A copy whose element is out of reach, or something below one: unseen, but stored.
+  Dormant,  ///< A copy whose element is not loaded, or a feature below one: stored, but not shown.
   Absent,   ///< The same, but its element was removed in another document, which can bring it back.
-  Removed,  ///< Neither seen nor stored, but whole: it may come back.
+  Removed,  ///< Neither shown nor stored, but complete: an undo may bring it back.
   Gone      ///< An empty shell for those who still hold a handle.
 };
 
 enum class Mark : std::uint8_t {
-  None,  ///< Not out of date by itself. A copy answers what its element answers.
+  None,  ///< Not out of date by itself. A copy is out of date when its element is.
   OutOfDate,
   UpToDate  ///< Only copies have this mark: up to date, although the element is not.
 };
@@ -74,7 +74,8 @@ struct Instances {
 
 /// Takes the place of an object that is known only by a link.
 struct StandIn {
-  /// To the object. Without a document: to a deleted feature of the document that holds the link.
+  /// The link to the object. A link that has no document leads to a deleted feature of the document
+  /// that holds it.
   KIVFeatureLink link;
   bool isDeleted = false;  ///< The object was deleted, and its document is still open.
   bool isReported = false;
@@ -85,9 +86,10 @@ struct StandIn {
   KIVBaseUnknown_var feature;
 };
 
-/// One feature, the observer, goes out of date with another one, the input, or with one attribute
-/// of that. Both have such an entry, which leads to the other end; the key is null for the input as
-/// a whole.
+/// One feature, the observer, goes out of date with another one, its input, or when one attribute
+/// of the input is written. The observer keeps a Dependency that leads to the input, and the input
+/// one that leads to the observer. The key in the name is null when the observer depends on the
+/// whole input.
 struct Dependency {
   Feature* feature = nullptr;
   int seenStamp = 0;  ///< On the observer's side: the input's update stamp at the last update.
@@ -105,7 +107,7 @@ struct CountedPointer {
 /// What few features need.
 struct Rare : KIVSlabAllocated {
   Pointer* firstPointer = nullptr;      ///< The ring of pointers at this feature.
-  std::vector<Feature*> removedCopies;  ///< Copies below it that were removed here.
+  std::vector<Feature*> removedCopies;  ///< The copies below it that were removed themselves.
   Dependencies inputs;
   Dependencies observers;
   std::vector<CountedPointer> countedPointers;
@@ -127,7 +129,7 @@ class Feature final : public KIVBaseUnknown {
  public:
   /// A start-up has no container; a stand-in has no type either.
   Feature(const StartUp* type, Container* container);
-  /// A copy of the element below the father. It stands in no list yet.
+  /// A copy of the element, below the father. The father does not list it yet.
   Feature(Feature& father, Feature& element);
   ~Feature() override;
 
@@ -144,7 +146,8 @@ class Feature final : public KIVBaseUnknown {
   /// that feature is not loaded.
   bool IsInstance() const { return isCopy || (reference && !reference->IsStartUp()); }
 
-  /// What a copy goes back to, through all levels; any other feature is its own origin.
+  /// The identity of the feature from which a copy shows its values, at the end of a chain of
+  /// copies. For any other feature, its own identity.
   KIVFeatureId Origin() const { return isCopy ? std::bit_cast<KIVFeatureId>(place) : id; }
   void SetOrigin(KIVFeatureId origin) { place = std::bit_cast<std::int64_t>(origin); }
   const KIVUnicodeString& Name() const;
@@ -170,7 +173,7 @@ class Feature final : public KIVBaseUnknown {
     return slot ? slot->Elements() : nullptr;
   }
   Slot& MakeSlot(const Key& key);
-  /// Moves the slots in behind those that it has.
+  /// Appends these slots to those of the feature. They are moved.
   void AddSlots(std::span<Slot> added);
   void DropSlotIfBlank(const Key& key);
   void DropSlots();
@@ -180,11 +183,13 @@ class Feature final : public KIVBaseUnknown {
 
   static constexpr std::size_t kMostSlots = UINT16_MAX;
 
-  // What a walk over occurrences reads comes first, and so mostly lies in two lines of memory.
+  // The members that a walk over occurrences reads come first, so they mostly lie in two cache
+  // lines.
 
   const StartUp* type;
-  /// Of a copy its element, or null while that is out of reach. Otherwise what it was made from,
-  /// which may be a stand-in; null for a start-up of its own.
+  /// Of a copy: its element, or null while it has none (IsDetached in Reattaching.h). Of any other
+  /// feature: what it was made from, which may be a stand-in. Null for a start-up of its own, which
+  /// inherits nothing, such as a reference product.
   Feature* reference = nullptr;
   std::unique_ptr<Instances> instances;
   Slot* slots = nullptr;
@@ -231,7 +236,7 @@ class Feature final : public KIVBaseUnknown {
   const Key* role = nullptr;  ///< The father's attribute that holds it.
   CopyTable copies;
   std::unique_ptr<Rare> rare;
-  KIVUnicodeString name;  ///< Of a copy: its own, or the last that was seen of its element.
+  KIVUnicodeString name;  ///< Of a copy: its own name, or the one that its element had last.
   std::int32_t timeStamp = 0;
   std::int32_t updateStamp = 0;  ///< A copy has 0 until it is updated itself.
 
@@ -350,7 +355,7 @@ void NoteStampReplaced(std::int32_t stamp, std::int32_t by);
 /// The time stamp of the feature or, when that is later, of the element that it is a copy of.
 std::int32_t TimeStampOf(const Feature& feature);
 
-/// Selects by the name of an interface; without a name, everything.
+/// Accepts the objects that answer the interface of that name; without a name, all objects.
 class InterfaceFilter {
  public:
   explicit InterfaceFilter(const char* name);
@@ -367,7 +372,7 @@ class InterfaceFilter {
   bool m_acceptsAll;
 };
 
-/// A new list of those that the filter accepts, or null when there are none.
+/// A new list of the features that the filter accepts, or null when it accepts none.
 KIVListValKIVBaseUnknown_var* NewListOf(std::span<Feature* const> features,
                                         const InterfaceFilter& filter);
 

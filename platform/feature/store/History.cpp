@@ -57,7 +57,7 @@ class Item {
 };
 
 struct Step : KIVSlabAllocated {
-  /// A document that the step concerns, as it was before.
+  /// A document that the step concerns, with its state before the step.
   struct Share {
     Store* store;
     int stakes;  ///< Of KIVSpecStake.
@@ -75,9 +75,11 @@ struct Step : KIVSlabAllocated {
 
   KIVSlabDeque<Item> entries;
   KIVSlabVector<Share> shares;
-  /// Whether the step has more than writes of values that were there already, and news of them.
+  /// Whether the user has anything to undo in the step: more than upkeep, notifications, and writes
+  /// of values that were there already.
   bool hasEffect = false;
-  /// The history was emptied while it was open. It can still be taken back, but is not kept.
+  /// The history was emptied while the step was open. The step can still be taken back, but is not
+  /// kept.
   bool isForgotten = false;
   /// The document in which the user undid or redid it last, until something else is done there. The
   /// undo may have removed the link to the part where the step worked; this document finds the redo
@@ -228,8 +230,8 @@ Stack::iterator NextStep(Stack& stack, Store& store) {
   return next;
 }
 
-/// The features that a step has touched, by document. Collected at the first question, and then for
-/// all documents.
+/// The features that a step has touched, by document. The first call of In collects them, for all
+/// documents.
 class TouchedFeatures {
  public:
   explicit TouchedFeatures(const Step& step) : m_step(&step) {}

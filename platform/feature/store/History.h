@@ -28,16 +28,16 @@ void Record(Store& store, std::unique_ptr<Entry> entry);
 /// The latest entry of the open step; null when there is none, or when a program has registered a
 /// record after it.
 Entry* LatestEntry();
-/// Drops that entry, after a replay has taken its change back. A step without any other entry does
-/// not get into the history.
+/// Drops the entry that LatestEntry gives, after a replay has taken its change back. A step without
+/// any other entry does not get into the history.
 void DropLatestEntry();
 
 /// Whether Undo or Redo would find a step.
 bool HasSteps(Store& store);
 HRESULT Undo(Store& store);
 HRESULT Redo(Store& store);
-/// Drops the steps of its history, and those that could only be replayed after them. Other
-/// documents keep the steps that only made a choice in this one: see KIVSpecStake.
+/// Drops the steps in the history of the store, and those that could only be replayed after them.
+/// Other documents keep the steps that only made a choice in this one: see KIVSpecStake.
 void DropSteps(Store& store);
 /// For a store that closes: drops the steps that wrote in it, and those that could only be replayed
 /// after them. The others go on without it, as do those that are being recorded or replayed.

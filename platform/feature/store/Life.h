@@ -42,7 +42,8 @@
 
 namespace kiv_feature {
 
-/// A new feature without father; undoable. Without a reference it is a start-up of its own.
+/// A new feature without father; undoable. Without a reference it is a start-up of its own (see
+/// Feature::reference).
 Feature& Create(const StartUp& type, Feature* reference, Container& container,
                 const KIVUnicodeString& name);
 /// A new feature made from `reference`, a live feature or start-up. Null when that or the container
@@ -63,21 +64,25 @@ Feature* ExistingCopy(const Feature& father, const Feature& element);
 /// from what its father's reference shows, so inlet" is CopyOf(Pump.1', inlet').
 Feature* CopyOf(Feature& father, Feature& element);
 
-/// The best life that its father and, for a copy, its element leave to it.
+/// The best state that the feature can have, given the states of its father and, for a copy, of its
+/// element.
 Life LifeAllowed(const Feature& feature);
-/// Gives the feature the life that LifeAllowed tells, and then all that depends on the feature.
+/// Gives the feature the state that LifeAllowed tells. Then does the same for what lies below the
+/// feature, and for its copies.
 void Refresh(Feature& feature);
 
-/// Puts a feature without father into its father's list at the index or, as a copy, into the table.
+/// Puts a feature without father into the father's list for `role`, at the index. A copy goes into
+/// the father's table of copies instead.
 void JoinFather(Feature& feature, Feature& father, const Key& role, int index);
-/// Takes the feature out again. Neither function counts the father's `anchors`.
+/// Takes the feature out of its father's list or table. Neither function counts the father's
+/// `anchors`.
 void LeaveFather(Feature& feature);
-/// Call the first before a change of `isRemoved`, and the second after it: they keep the father's
-/// `removedCopies`.
+/// Call ForgetRemovedCopy before a change of `isRemoved`, and NoteRemovedCopy after it: they keep
+/// the father's `removedCopies` right.
 void ForgetRemovedCopy(Feature& feature);
 void NoteRemovedCopy(Feature& feature);
 
-/// The deletion in which every `remove(0)` ends.
+/// Deletes the feature, with what lies below it and its copies. Every `remove(0)` ends here.
 void Delete(Feature& feature);
 /// Deletes it through its LifeCycleObject. False when that refuses.
 bool Remove(Feature& feature);
@@ -95,7 +100,8 @@ void Purge(Feature& feature, Cause cause);
 /// it, it is purged. Otherwise a close without a save would bring it back, so it stays, with what
 /// other documents have stored for copies of it, until a save has left it out of the file.
 void Bury(Feature& removed);
-/// Gone, or buried with what lies above it: no undo concerns it any more.
+/// Whether no undo concerns the feature any more: it is Gone, or Bury was called for it or for a
+/// feature above it.
 bool HasEnded(const Feature& feature);
 
 }  // namespace kiv_feature

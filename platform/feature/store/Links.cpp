@@ -66,8 +66,8 @@ void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {
 }
 
 /// The feature that the stand-in's link names. To find a copy, FindFeature binds the references
-/// above it, and these may need this very link. The search for it within the search then finds
-/// nothing.
+/// above the copy, and that may search for the target of this very link again. The inner search
+/// then finds nothing.
 Feature* FindTarget(const Store* store, StandIn& standIn, int flavor) {
   if (!store || standIn.isBeingFound) return nullptr;
   const KIVScopedValue finding(standIn.isBeingFound, true);
@@ -352,7 +352,8 @@ void Unbind(Store& target, Store* holder) {
       Store* const user = userOf(*pointer->holder);
       if (user) Retarget(*pointer, &StandInFor(*user, *feature, Cause::Unloading));
     }
-    // Saves a search: most instances lie in the same document as the one before.
+    // The latest user and its stand-in. Saves a search: most instances lie in the same document as
+    // the one before.
     std::pair<Store*, Feature*> last;
     for (Held& instance : InstancesOf(*feature)) {
       Store* const user = userOf(*instance);

@@ -22,7 +22,8 @@ const Feature* StandInForWhole(const Store& holder, KIVPointedDocument* entry);
 inline StandIn& StandInOf(const Feature& standIn) { return *standIn.rare->standIn; }
 
 KIVFeatureAddress AddressOf(const Feature& feature);
-/// How the holder names a feature or stand-in; without a document when it cannot.
+/// The link by which `holder` names the feature or stand-in. It has no document when the holder
+/// cannot name that.
 KIVFeatureLink LinkTo(Store& holder, const Feature& target);
 /// As LinkTo, but as bytes, and also for a start-up; empty when there is no link.
 _SEQUENCE_octet LinkBytes(Store& holder, const Feature& target);
@@ -38,8 +39,9 @@ Feature* Transfer(Store& from, Feature* target, Store& to);
 /// The feature with that address, in whatever state; null when there is none.
 Feature* FindFeature(const Store& store, const KIVFeatureAddress& address, int flavor);
 
-/// Tries to bring a stand-in or a dormant copy within reach. May load documents, and so run any
-/// code. The instances of a stand-in, and the pointers at it, lead to the feature afterwards.
+/// Tries to load the object of a stand-in, or the element of a dormant copy. May load documents,
+/// and so run any code. The instances of a stand-in, and the pointers at it, lead to the feature
+/// afterwards.
 void Reach(Store& holder, Feature& target, int flavor);
 /// What a stand-in whose link names no feature leads to.
 KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature, int flavor);
@@ -69,7 +71,7 @@ void BindLinks(Store& holder, KIVPointedDocument* entry);
 /// stand-ins from now on.
 void Unbind(Store& target, Store* holder);
 void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* to);
-/// At the end of a store, when it has no features left.
+/// Ends all links of a store that closes. Call it when the store has no features left.
 void DropLinks(Store& store);
 
 }  // namespace kiv_feature

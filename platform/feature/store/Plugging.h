@@ -1,6 +1,6 @@
 #pragma once
 
-// Giving an instance another reference, and bringing it in step afterwards.
+// Giving an instance another reference, and bringing what the instance shows in step with that.
 
 #include <functional>
 

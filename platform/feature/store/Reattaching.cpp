@@ -11,9 +11,9 @@
 namespace kiv_feature {
 namespace {
 
-/// The element for a copy that needs another one; null when there is none that is free. A copy that
-/// has lost its element and has nothing stored takes no other one of the same name: a redo may give
-/// it its own element back
+/// The element for a copy that needs another one. Null when there is none, or when the father has
+/// another copy of it. A copy that has lost its element and has nothing stored takes no other one
+/// of the same name: a redo may give it its own element back
 /// (Histories.ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackMeanwhile).
 Feature* FindElementFor(const Feature& copy) {
   Feature* const source = copy.father->reference;

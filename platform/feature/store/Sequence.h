@@ -48,8 +48,9 @@ class Sequence {
     return false;
   }
 
-  /// The first item whose number is at least this one. Constant time for a walk that passes its
-  /// hint on, whatever is changed between the steps.
+  /// The first item whose number is at least `number`; null when there is none. A walk that passes
+  /// the same hint to each call takes constant time for a step, even if the sequence changes
+  /// between two steps.
   T* From(std::int64_t number, Hint& hint) const {
     if (!m_size || m_chunks.back().lastNumber < number) return nullptr;
     if (!IsFirstFrom(number, hint)) {
@@ -115,7 +116,7 @@ class Sequence {
     }
   }
 
-  /// Numbers the item so that it gets the index, 0 to Size().
+  /// Inserts the item at the index, 0 to Size(), and gives it a number that fits there.
   void InsertAt(int index, T& item) {
     if (index == m_size) {
       Order::Set(item, m_size ? m_chunks.back().lastNumber + kGap : 0);
@@ -153,7 +154,8 @@ class Sequence {
     return at.chunk == 0 || m_chunks[at.chunk - 1].lastNumber < number;
   }
 
-  /// The index of this number among `count` that lie evenly above `from` and up to `to`.
+  /// Guesses the index of the number in a chunk or list of `count` numbers, as if they lay evenly
+  /// above `from` and up to `to`.
   static std::size_t Guess(std::int64_t number, std::int64_t from, std::int64_t to,
                            std::size_t count) {
     if (number <= from) return 0;
@@ -245,7 +247,8 @@ class Sequence {
     m_tree.clear();
   }
 
-  /// Numbers a stretch anew; the longer it has to be, the more room it must leave.
+  /// Makes room for a number at the index: gives items around it new numbers, evenly spaced. Takes
+  /// in more and more items until there is room enough between their numbers.
   void SpreadAround(int index) {
     int first = index - 1;
     int last = index;

@@ -18,7 +18,8 @@ void MarkAll(const std::vector<Feature*>& observers) {
   }
 }
 
-/// Collects the observers of the input and of the instances that `follow` it.
+/// Collects the observers of the input, of those of its instances for which `follows` is true, of
+/// the instances of these, and so on.
 template <class Follows>
 void CollectObservers(const Feature& input, const Key* key, const Follows& follows,
                       std::vector<Feature*>& observers) {
@@ -214,7 +215,7 @@ KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName) {
     for (auto entry = suspects.begin(); entry != suspects.end();) {
       Feature& feature = *entry->second;
       if (!feature.IsAlive()) {
-        ++entry;  // kept: an undo may bring the feature back, still out of date
+        ++entry;  // stays in the list: an undo may bring the feature back, still out of date
       } else if (IsMarked(feature) || HasNewerInput(feature)) {
         if (filter.Accepts(feature)) outOfDate.push_back(&feature);
         ++entry;

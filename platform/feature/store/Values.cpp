@@ -10,7 +10,8 @@ namespace kiv_feature {
 namespace {
 
 /// Whether the slot proves that its feature has the attribute. A feature inherits attributes that
-/// were added to its reference. While that is not loaded, only a value of its own shows it.
+/// were added to its reference. While the reference is not loaded, only a value of the feature's
+/// own shows that it has the attribute.
 bool ShowsAttribute(const Slot& slot) {
   return (slot.state & (Slot::kAdded | Slot::kHasValue)) || slot.Size() > 0;
 }
@@ -35,7 +36,8 @@ void ErasePlainOf(Feature& feature, const Key& key, int index) {
   WritePlain<T>(feature, key, values);
 }
 
-/// Follows a pointer that `level` holds down the chain of references to `feature`.
+/// `level`, which stands in the chain of references of `feature`, has a pointer at `target`. Gives
+/// the feature to which that pointer leads when it is read through `feature`.
 ///
 ///   Pump                        Line
 ///   ├ inlet <───┐               └ Pump.1, made from Pump
@@ -242,7 +244,7 @@ HRESULT SetTarget(Feature& feature, const Key& key, Feature* target, int positio
     return S_OK;
   }
   // `target` may be a stand-in, and loading the reference may bind it, which ends the stand-in.
-  // This pointer then leads to the feature itself.
+  // `follows` then leads to the feature itself.
   const Pointer follows(&feature, &key, target);
   const int size = Lookup(feature, key).Size();
   if (position < 0 || position > size + 1) return E_FAIL;

@@ -48,7 +48,8 @@ inline Value Lookup(Feature& feature, const Key& key, int flavor = DEFAULT_PRIOR
   return {key.defaultValue ? &*key.defaultValue : nullptr, nullptr};
 }
 
-/// Its own slot with a value, as for properties, which are not inherited.
+/// The feature's own slot for the attribute, if that has a value; else null. For what is not
+/// inherited, such as properties.
 inline const Slot* OwnValue(const Feature& feature, const Key& key) {
   const Slot* const slot = feature.FindSlot(key);
   return slot && (slot->state & Slot::kHasValue) ? slot : nullptr;
@@ -103,9 +104,10 @@ void ErasePlain(Feature& feature, const Key& key, int index);
 
 /// One entry of a pointing attribute, as a feature sees it that may inherit the attribute.
 struct Target {
-  /// Re-aimed. May be a stand-in or a removed feature; null for a null entry.
+  /// What the entry leads to, re-aimed. May be a stand-in or a removed feature; null for a null
+  /// entry.
   Feature* feature = nullptr;
-  Store* store = nullptr;  ///< Of the feature that holds the entry.
+  Store* store = nullptr;  ///< The store of the feature that holds the entry.
   int flavor = DEFAULT_PRIORITY;
 };
 
@@ -129,7 +131,8 @@ void LocalizeTargets(Feature& feature, const Key& key);
 
 /// A feature that points, and through which attribute.
 using Pointing = std::pair<Feature*, const Key*>;
-/// The live features whose own or re-aimed pointers lead here; `through` may be null.
+/// The live features whose own or re-aimed pointers lead to the target, through that attribute or,
+/// with null, through any.
 std::vector<Pointing> PointingAt(Feature& target, const Key* through);
 
 }  // namespace kiv_feature
