@@ -29,8 +29,8 @@ FeatureList ExtensionsOf(Feature& base) {
   return base.IsAlive() ? ShownElements(base, ExtensionsKey(), IN_SESSION) : FeatureList();
 }
 
-/// The container that an extension feature counts as lying in: for a copy that of its origin,
-/// although the copy itself lies in the container of its father.
+/// The container by which callers name an extension feature. A copy lies in the container of its
+/// father, but counts as lying in that of the extension that it is a copy of.
 const Container& HomeOf(const Feature& extension) {
   const Feature* origin = &extension;
   while (origin->isCopy && origin->reference) origin = origin->reference;

@@ -11,7 +11,8 @@ KIV_DECLARE(KIVIDocId)
 class KIVFeatureHost {
  public:
   virtual KIVDocument* GetDocument() = 0;
-  /// Called at each write, and by undo and redo: the document is dirty and has a new time stamp.
+  /// Marks the document as dirty, with the present time as time of its last change. Called at each
+  /// write, and by undo and redo.
   virtual void MarkChanged() = 0;
 
   // Links. An entry stands for one document that links name, and lives as long as the host.

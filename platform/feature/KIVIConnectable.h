@@ -10,7 +10,7 @@ KIV_DECLARE(KIVDocument)
 KIV_INTERFACE(KIVIConnectable, "")
 class KIVIConnectable : public virtual KIVBaseUnknown {
  public:
-  /// New list or null. `names`, when given, narrows the answer to the connectors they select.
+  /// The connectors of these names; all connectors for null. The list is new, and may be null.
   virtual KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* names) = 0;
   virtual int Reserved() = 0;
   /// Borrowed; null outside documents.

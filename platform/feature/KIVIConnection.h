@@ -11,14 +11,14 @@ KIV_DECLARE(KIVIConnector)
 KIV_INTERFACE(KIVIConnection, "")
 class KIVIConnection : public virtual KIVBaseUnknown {
  public:
-  /// In the order in which the connection holds them.
+  /// The names of the families, in the order in which the connection holds them.
   virtual KIVListValKIVUnicodeString* ListFamilies() = 0;
   /// The connectors of these families; of all families for null.
   virtual KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* families) = 0;
   virtual KIVListValKIVUnicodeString* GiveMatchingConnectorsType() = 0;
   virtual KIVUnicodeString GiveConnectionType() = 0;
   virtual void AddConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family) = 0;
-  /// An empty handle removes the whole family.
+  /// Takes the connector out of the family. An empty handle removes the whole family.
   virtual void RemoveConnector(const KIVIConnector_var& connector,
                                const KIVUnicodeString& family) = 0;
 };

@@ -9,8 +9,8 @@ KIV_DECLARE(KIVIConnectable)
 KIV_DECLARE(KIVILinkableObject)
 
 /// The end of a connection: it belongs to a product and points at geometry, at a publication or at
-/// the product itself. Answered by "CONNECTOR" features and by light, virtual and proxy connectors.
-/// A list returned by pointer is new and may be null.
+/// the product itself. Answered by "CONNECTOR" features, by light connectors (KIVLightConnector),
+/// by virtual ones and by proxies of connectors. A list returned by pointer is new and may be null.
 KIV_INTERFACE(KIVIConnector, "")
 class KIVIConnector : public virtual KIVBaseUnknown {
  public:

@@ -25,7 +25,7 @@ class KIVIDescendants : public virtual KIVBaseUnknown {
   /// Appends the children that answer the interface.
   virtual void GetDirectChildren(const char* interfaceName,
                                  KIVListValKIVISpecObject_var& children) = 0;
-  /// The same at every level.
+  /// Appends the features at every level below this one that answer the interface.
   virtual void GetAllChildren(const char* interfaceName,
                               KIVListValKIVISpecObject_var& children) = 0;
 };

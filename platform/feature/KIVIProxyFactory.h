@@ -10,7 +10,7 @@ KIV_DECLARE(KIVIProxyObject)
 KIV_INTERFACE(KIVIProxyFactory, "")
 class KIVIProxyFactory : public virtual KIVBaseUnknown {
  public:
-  /// E_NOTIMPL.
+  /// Answers E_NOTIMPL.
   virtual HRESULT Reserved() = 0;
   /// The proxy of this object in the container, with a reference. S_OK: made by this call.
   /// S_FALSE: it was there.

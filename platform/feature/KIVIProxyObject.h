@@ -5,7 +5,8 @@
 
 /// A feature that stands, in the pointing document, for an object of another document. It stores
 /// the link to its target, the stamp that the target had at the last synchronization, and how often
-/// each user holds it. A container has at most one usable proxy for each target.
+/// each user holds the proxy. A user is a name that a program chooses. A container has at most one
+/// usable proxy for each target.
 KIV_INTERFACE(KIVIProxyObject, "")
 class KIVIProxyObject : public virtual KIVBaseUnknown {
  public:

@@ -2,13 +2,14 @@
 
 #include "platform/feature/KIVISpecAttrKey.h"
 
-/// Answered by every feature: keeps the document that one of its pointers leads to from being
-/// unloaded. For the session; what is still counted ends with the feature.
+/// Answered by every feature. Locks the documents that its pointers lead to, so that they are not
+/// unloaded. For the session; the end of the feature takes its locks away.
 KIV_INTERFACE(KIVISpecAttrCountExternal, "")
 class KIVISpecAttrCountExternal : public virtual KIVBaseUnknown {
  public:
-  /// Locks the document, when it is another one and in session. E_FAIL without such a pointer.
+  /// Locks the document to which the pointer at this position leads, if that is another document
+  /// and in session. E_FAIL when there is no pointer there, or when it leads to nothing.
   virtual HRESULT AddExternalCount(KIVISpecAttrKey* key, int position) = 0;
-  /// Takes one AddExternalCount back; nothing happens when there was none for this entry.
+  /// Takes back one call of AddExternalCount for this position; does nothing when there was none.
   virtual HRESULT RemoveExternalCount(KIVISpecAttrKey* key, int position, int = 0) = 0;
 };

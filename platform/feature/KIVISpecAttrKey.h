@@ -15,10 +15,11 @@ enum TCKind {
   tk_techno = 29  ///< The text of a techno path.
 };
 
-/// The quality of an attribute.
+/// The quality of an attribute: a mark for programs. The feature store keeps it, and does not act
+/// on it.
 enum KIVAttrInOut {
   KIVAttrIn = 0,  ///< Takes no part in the update.
-  KIVAttrOut = 1  ///< May be watched; a link held there drives its own update.
+  KIVAttrOut = 1  ///< Takes part in the update.
 };
 
 /// Names one attribute of a start-up, for its sub-types and all their features in every document.
@@ -30,6 +31,6 @@ class KIVISpecAttrKey : public virtual KIVBaseUnknown {
   virtual const char* GetName() = 0;
   /// A TCKind.
   virtual int GetType() = 0;
-  /// The TCKind of the elements; 0 when it is no list.
+  /// The TCKind of the elements; 0 when the attribute is no list.
   virtual int GetListType() = 0;
 };

@@ -10,6 +10,6 @@ class KIVISpecAttribute : public virtual KIVBaseUnknown {
  public:
   virtual KIVISpecObject_var GetHolder() = 0;
   virtual KIVISpecAttrKey* GetKey() = 0;
-  /// Grows with every write on this feature; 0 when it was never written here. Stored.
+  /// Grows with every write of the attribute on this feature; 0 when there was none. Stored.
   virtual int GetStamp() = 0;
 };

@@ -2,7 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Lets an instance act around a synchronization that has something to do on it.
+/// Answered by an instance that has something to do before or after it is synchronized. Called only
+/// when the synchronization has to change the instance.
 KIV_INTERFACE(KIVISpecSynchronize, "")
 class KIVISpecSynchronize : public virtual KIVBaseUnknown {
  public:

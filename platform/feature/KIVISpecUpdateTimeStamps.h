@@ -2,6 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Marks a feature whose update goes by the stamps of what it depends on: a contextual input.
+/// Marks a feature whose update compares the time stamps of what the feature depends on: a
+/// contextual input.
 KIV_INTERFACE(KIVISpecUpdateTimeStamps, "")
 class KIVISpecUpdateTimeStamps : public virtual KIVBaseUnknown {};

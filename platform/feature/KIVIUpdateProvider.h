@@ -9,7 +9,7 @@ KIV_DECLARE(KIVISpecObject)
 KIV_INTERFACE(KIVIUpdateProvider, "")
 class KIVIUpdateProvider : public virtual KIVBaseUnknown {
  public:
-  /// 0 when done.
+  /// Called when `worker` is updated. 0 when done.
   virtual int Update(const KIVISpecObject_var& worker, const KIVBaseUnknown_var& domain) = 0;
   /// Called when `worker` is asked whether it is up to date, for work that the question needs. The
   /// answer is ignored: a provider that needs an update of `worker` calls `SetUpToDate(0)` on it as

@@ -60,8 +60,8 @@ struct KIVRecordReader::State {
     Feature* feature;
     std::uint32_t father;
     std::uint32_t reference;
-    const Key* role;   // Null until its father is found to hold it.
-    Feature* outside;  // The start-up or stand-in that it is made from.
+    const Key* role;   // Null until Finish finds the feature in a list of its father.
+    Feature* outside;  // The start-up or stand-in that the feature is made from.
   };
   struct Element {
     std::int32_t holder;
@@ -222,8 +222,7 @@ struct KIVRecordReader::State {
     for (const Ties& each : ties) Restate(*each.feature);
   }
 
-  /// Attaches the copies to their elements. Copies whose element is missing go on the list of
-  /// AwaitElement.
+  /// Attaches the copies to their elements. AwaitElement notes the copies whose element is missing.
   void Settle() {
     store.keepsChanges = true;
     HeldList frozen;

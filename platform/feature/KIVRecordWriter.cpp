@@ -28,7 +28,8 @@ std::uint32_t Append(std::vector<T>& values, const Slot& slot) {
   return first;
 }
 
-// The two kinds of chains in a file, each walked up and down.
+// The two kinds of chains between the features of a file. `Above` goes up by one, ForEachBelow
+// down.
 
 struct ByFather {
   static const Feature* Above(const Feature& feature) { return feature.father; }

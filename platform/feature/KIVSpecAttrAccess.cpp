@@ -11,8 +11,8 @@ using namespace kiv_feature;
 
 namespace {
 
-/// An attribute with the feature that has it, which for an extension may be its base. False when
-/// neither has it.
+/// An attribute, with the feature that has it: for an extension, that may be its base. Converts to
+/// false when neither has the attribute.
 struct Attribute {
   explicit operator bool() const { return holder; }
   /// Position 0 of a list gives -1, which no entry has.

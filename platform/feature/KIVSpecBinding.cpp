@@ -12,7 +12,8 @@ using namespace kiv_feature;
 
 namespace {
 
-/// The feature of the chain whose reference is known only by a link; null when there is none.
+/// The feature in the chain of references whose own reference is not loaded, and known only by a
+/// link. Null when there is none.
 const Feature* UnboundEnd(Feature& feature) {
   const Feature& end = EndOfChain(feature, IN_SESSION);
   const bool isUnbound = end.reference && end.reference->IsStandIn();

@@ -30,15 +30,15 @@ class [[nodiscard]] KIVBindFlavorScope {
   int m_before = 0;
 };
 
-/// Told when KIVSpecUpdateStartUpFromReference has found the reference.
+/// Base of the hooks that KIVSpecUpdateStartUpFromReference calls when the reference is there.
 class KIVSpecAfterUpdateStartUp {
  public:
   virtual ~KIVSpecAfterUpdateStartUp() = default;
   virtual HRESULT AfterUpdate(KIVBaseUnknown* /*updated*/) { return S_OK; }
 };
 
-/// Tries the chain of references again, now with loading. S_OK when it is whole, after the hook
-/// (which may be null) has run.
+/// Tries to load what is missing in the instance's chain of references. If the chain is whole then,
+/// calls the hook, which may be null, and answers S_OK; else E_FAIL.
 HRESULT KIVSpecUpdateStartUpFromReference(KIVISpecObject* instance,
                                           KIVSpecAfterUpdateStartUp* hook);
 

@@ -4,9 +4,9 @@
 
 /// LifeCycleObject as every feature answers it, and the base of classes that clean up first.
 ///
-/// Whenever the feature modeler deletes a feature, it enters here: for an element taken out of its
-/// list, for what a deleted feature owns, and for its copies. Undo and redo do not; they only tell
-/// the data extensions, through ChangeComponentState.
+/// Each deletion of a feature calls `remove`: also for an element that is taken out of its list,
+/// for what a deleted feature owns, and for its copies. Undo and redo do not call it; they only
+/// tell the data extensions, through ChangeComponentState.
 class KIVSpecLifeCycleObjectExt : public LifeCycleObject {
   KIV_CLASS(KIVSpecLifeCycleObjectExt)
 

@@ -16,8 +16,8 @@ class KIVSpecObjServices {
   static bool IsMadeFrom(KIVISpecObject_var feature, const KIVISpecObject_var& original);
   /// Whether both were the same feature until somebody copied its document.
   static bool HaveOneOrigin(KIVISpecObject* a, KIVISpecObject* b);
-  /// False when neither the feature nor, for an extension, its base has written the attribute.
-  /// Unlike a read by name, it does not go through the chain of references.
+  /// Whether the feature or, for an extension, its base may have a value of its own for the
+  /// attribute. Faster than reading the value by name, which goes through the chain of references.
   static bool MayHaveOwnValue(const KIVBaseUnknown* feature, std::string_view attribute);
   /// The stored link to its start-up, also of a broken feature. Loads nothing.
   static HRESULT GetSequenceStartUp(KIVISpecObject* feature, _SEQUENCE_octet& link);
@@ -27,9 +27,9 @@ class KIVSpecObjServices {
   static KIVSpecIterator* ListInstances(KIVISpecObject* feature);
   /// See KIVSpecGetCurrentTransaction.
   static KIVSpecTransaction* GetCurrentTransaction(KIVISpecObject* feature);
-  /// Writes the time stamp to each pointer that is given.
+  /// Writes the time stamp of the feature to both pointers; either may be null.
   static HRESULT GetTimeStamps(KIVISpecObject* feature, time_t* creation, time_t* modification);
-  /// Advances the time stamp.
+  /// Gives the feature a new time stamp.
   static void ChronoTop(KIVISpecObject* feature, int = 0);
 
   /// Gives the instance another reference; its identity and own values stay.

@@ -130,7 +130,7 @@ class KIVESpecProxyObject final : public KIVIProxyObject {
     return position;
   }
 
-  /// Does nothing on a removed proxy.
+  /// Changes how often the user at this position holds the proxy. Does nothing on a removed proxy.
   void ChangeHolds(int position, int change) {
     const KIVISpecAttrAccess_var values = Values();
     const int holds = values->GetInteger(Model().holds, position) + change;

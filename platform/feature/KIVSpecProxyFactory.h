@@ -2,8 +2,9 @@
 
 #include "platform/feature/KIVIProxyFactory.h"
 
-/// Makes plain proxies of its own component, which must be linkable. To let the objects of a late
-/// type be held through proxies, derive an extension from it and tie that to KIVIProxyFactory.
+/// Makes plain proxies (KIVSpecProxy) of the object that it extends, which must be linkable. To let
+/// the objects of a late type be held through proxies, derive an extension from it and tie that to
+/// KIVIProxyFactory.
 class KIVSpecProxyFactory : public KIVIProxyFactory {
  public:
   HRESULT Reserved() override;

@@ -14,14 +14,15 @@ HRESULT KIVOsmSetName(KIVISpecObject* feature, const KIVUnicodeString& name);
 /// S_OK: the value is the feature's own; an owned list has elements of its own. S_FALSE: it is
 /// inherited or the default. E_FAIL: there is none.
 HRESULT KIVSpecIsLocalValue(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
-/// Makes the feature follow its reference again. Of an owned attribute its own elements are
-/// deleted, and the copies lose their own values.
+/// Deletes the feature's own value of the attribute, so that it shows that of its reference again.
+/// In an owned attribute, its own elements are deleted, and the copies lose their own values.
 HRESULT KIVSpecReset(KIVISpecObject* feature, KIVISpecAttrKey* key);
 
-/// Its number in the document, which save, load and a copy of the file keep. S_OK and 0 for a copy
-/// that is not stored; E_FAIL and 0 for a null feature.
+/// The number of the feature in its document, which save, load and a copy of the file keep. S_OK
+/// and 0 for a copy that is not stored; E_FAIL and 0 for a null feature.
 HRESULT KIVGetUniqueIdentifier(KIVISpecObject* feature, unsigned int& id);
-/// The closest feature that both are or lie below; empty when there is none.
+/// The lowest feature that holds both, at any level; one of the two when that holds the other.
+/// Empty when there is none.
 KIVISpecObject_var KIVClosestCommonOwner(KIVISpecObject* a, KIVISpecObject* b);
 
 /// Bytes that name the feature, for the log of a crash; the buffer is `new[]`.

@@ -9,7 +9,8 @@ using namespace kiv_feature;
 
 namespace {
 
-/// The feature that answers for the attribute; null when there is none.
+/// The feature that has the attribute: the object itself or, for an extension, its base. Null when
+/// neither has it.
 Feature* HolderOf(const KIVBaseUnknown* object, const Key* key) {
   Feature* const feature = AsFeature(object);
   return feature ? HolderOf(*feature, key) : nullptr;

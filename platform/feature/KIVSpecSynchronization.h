@@ -16,7 +16,8 @@ HRESULT KIVSpecSynchronizeAllInstances(KIVISpecObject* reference,
                                        const KIVListValKIVISpecAttrKey_var& keys, int = 0);
 HRESULT KIVSpecSynchronizeAttribute(KIVISpecObject* instance, KIVISpecAttrKey* key);
 
-/// Both lists are treated alike, since pointers are re-aimed at each read; either may be null.
+/// Synchronizes the attributes of both lists; either may be null. The two are treated alike, since
+/// pointers are re-aimed at each read.
 HRESULT KIVSpecSmartSynchro(KIVISpecObject* instance, const KIVListValKIVISpecAttribute_var* plain,
                             int, const KIVListValKIVISpecAttribute_var* smart, int, int);
 /// Synchronizes all instances of the reference or, with `instances`, only these.
@@ -25,7 +26,8 @@ HRESULT KIVSpecSmartSynchroAllInstances(KIVISpecObject* reference,
                                         const KIVListValKIVISpecAttribute_var* smart,
                                         KIVISpecObject* owner,
                                         KIVListValKIVISpecObject_var* instances, int, int);
-/// Only answers S_OK for a live feature: an instance reads extensions, too, through its reference.
+/// Does nothing, and answers S_OK for a live feature: an instance reads extensions, too, through
+/// its reference.
 HRESULT SynchronizeExtensionsOn(KIVISpecObject* instance, const char* extension, void* = nullptr,
                                 int = 0);
 
@@ -34,7 +36,8 @@ int KIVSpecIsObjectSynchronised(KIVISpecObject* instance);
 /// The time stamp of its reference while the instance is in step, else the stamp that was set with
 /// KIVSpecSetSyncTimeStamp. Stored.
 int KIVSpecGetSyncTimeStamp(KIVISpecObject* instance);
-/// A stamp older than the reference's, such as 0, puts it out of step until it is synchronized.
+/// A stamp older than the reference's, such as 0, puts the instance out of step until it is
+/// synchronized.
 void KIVSpecSetSyncTimeStamp(KIVISpecObject* instance, int stamp);
 
 struct KIVOsmLevelManager {

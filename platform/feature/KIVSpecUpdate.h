@@ -1,14 +1,15 @@
 #pragma once
 
 // Inputs and stamps. A new stamp is the present second, or the old stamp plus 1 when that is more.
-// One that undo has taken back is not given out again.
+// A stamp that an undo has taken back is not given out again.
 
 #include <ctime>
 
 #include "platform/feature/KIVISpecObject.h"
 
-/// From now on a write of that attribute, on the holder or where it inherits it from, marks the
-/// observer as out of date. For the session; twice is once.
+/// From now on, a write of that attribute marks the observer as out of date: a write on the holder,
+/// or on a feature from which the holder inherits the value. For the session. A second call changes
+/// nothing.
 HRESULT KIVSpecAddINAttribute(KIVISpecObject* observer, KIVISpecObject* holder,
                               KIVISpecAttrKey* key, int = 0);
 /// Takes KIVSpecAddINAttribute back. Nothing happens when there is no such input.
@@ -20,9 +21,9 @@ void KIVSpecMarkObservers(KIVISpecObject* input);
 /// Removes all inputs of the observer, features and attributes alike.
 void KIVSpecRemoveAllINs(KIVISpecObject* observer);
 
-/// The features of the session that answer the interface and are marked, or have an input that was
-/// updated after them; the oldest first. A copy that only shows its element's mark is left out.
-/// Walks no document: the cost is that of the features that are out of date.
+/// The features of the session that answer the interface and are marked as out of date, or have an
+/// input that was updated after them; the oldest first. A copy that only shows its element's mark
+/// is left out. Walks no document: the cost is that of the features that are out of date.
 KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName);
 
 /// Stamps are seconds since 1970 in 32 bits, and 0 means none. They wrap, so only this function
@@ -36,9 +37,9 @@ inline bool KIVSpecIsLater(int stamp, int other) {
 int KIVSpecGetTimeStampWithoutSync(KIVISpecObject* feature);
 HRESULT KIVSpecSetTimeStamp(KIVISpecObject* feature, time_t stamp, int = 0);
 
-/// How often the attribute has been written, on any feature; undo and redo count too. Values that a
-/// program has read from the attribute are right while the number stays, unless documents come or
-/// go.
+/// How often the attribute has been written, on any feature; undo and redo count too. As long as
+/// the number is the same, values that a program has read from the attribute are still right,
+/// unless documents were opened or closed.
 std::uint64_t KIVSpecCountChanges(KIVISpecAttrKey* key);
 /// How often an undo, a redo or the taking back of a command has ended.
 std::uint64_t KIVSpecCountReplays();

@@ -10,7 +10,7 @@ class KIVSpecUpkeepScope {
  public:
   KIVSpecUpkeepScope();
   ~KIVSpecUpkeepScope();
-  /// Code that can as well write later should do so while this is true.
+  /// Whether a scope lives. Code that can as well write to features later should then wait.
   static bool IsOpen();
   KIVSpecUpkeepScope(const KIVSpecUpkeepScope&) = delete;
   KIVSpecUpkeepScope& operator=(const KIVSpecUpkeepScope&) = delete;
@@ -18,6 +18,6 @@ class KIVSpecUpkeepScope {
 
 /// As KIVISpecObject::SetUpToDate, for a feature that compares its inputs, whenever its document
 /// opens, with what it has stored of them. During upkeep this mark is no unsaved change: the next
-/// open finds the same again. But the marks that other features get in answer are, as the next open
-/// may not mark those again.
+/// open finds the same again. But the marks that other features get because of it are unsaved
+/// changes: the next open may not set those again.
 void KIVSpecMarkAsFound(KIVISpecObject* feature, bool isUpToDate);

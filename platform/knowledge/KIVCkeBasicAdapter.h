@@ -6,8 +6,8 @@
 KIV_DECLARE(KIVISpecAttrKey)
 
 /// Base of publishers: publishes the features that one list attribute of its feature owns.
-/// GetDirectChildren and GetAllChildren call `VisitChildren`, so a class that overrides that one
-/// changes all three.
+/// GetDirectChildren and GetAllChildren call `VisitChildren`, so a class that overrides
+/// VisitChildren changes all three.
 class KIVCkeBasicAdapter : public KIVIParmPublisher {
   KIV_CLASS(KIVCkeBasicAdapter)
 

@@ -64,7 +64,8 @@ class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
  protected:
   virtual KIVCkeType& GetType() = 0;
   virtual const EventNames& Events();
-  /// These two read and write the value. Here it is in the attribute of `GetPlace`.
+  /// These two read and write the value. In this class, it is that of the attribute that `GetPlace`
+  /// gives.
   virtual KIVCkeDatum Read();
   virtual HRESULT Write(const KIVCkeDatum& datum);
 

@@ -7,7 +7,7 @@
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
 
-/// Makes stored parameters when its component is a container, else volatile ones.
+/// Makes stored parameters when it extends a container, else volatile ones.
 class KIVCkeParmFactory : public KIVICkeParmFactory {
   KIV_CLASS(KIVCkeParmFactory)
 

@@ -195,5 +195,5 @@ HRESULT KIVCkeWorkbook::Close() {
   const std::optional<std::string> bytes = isComplete ? KIVReadFile(draft_) : std::nullopt;
   std::error_code ignored;
   fs::remove(draft_, ignored);
-  return bytes ? KIVWriteFile(file_, *bytes) : E_FAIL;  // which keeps its links and permissions
+  return bytes ? KIVWriteFile(file_, *bytes) : E_FAIL;  // keeps the file's links and permissions
 }

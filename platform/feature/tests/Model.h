@@ -67,10 +67,10 @@ class Node {
 
 void PrintTo(const Node& node, std::ostream* stream);
 
-/// Of "Nodes.feat": Assembly, Place, Port, Joint, Note, Tag.
+/// The start-up of that name in "Nodes.feat": Assembly, Place, Port, Joint, Note or Tag.
 Node StartUp(const char* name);
 
-/// A new document without a product module behind it; a bare name has no folder.
+/// A new document, to which no product module adds anything. A bare name has no folder.
 KIVDocument* NewDocument(const KIVUnicodeString& name);
 KIVDocument* OpenDocument(const KIVUnicodeString& path);
 KIVIContainer_var ContainerOf(KIVDocument* document);
@@ -87,7 +87,7 @@ Names PathsOf(KIVSpecIterator* iterator);
 double PlaceOf(const Node& assembly);
 void SetPlace(const Node& assembly, double x);
 
-/// Everything that a caller sees of the feature and below it. Makes all the copies.
+/// Text of all that a caller sees of the feature and of what lies below it. Makes all the copies.
 std::string ViewOf(const Node& node);
 
 /// Line uses Pump twice, and Pump uses Bolt twice; each in a document of its own.

@@ -65,7 +65,7 @@ TEST_F(Attributes, AreInheritedUntilWrittenHiddenOrReset) {
   EXPECT_OK(KIVSpecReset(pump1, count));
   EXPECT_EQ(seen(), std::pair(1, S_FALSE));
 
-  // A list is taken over whole at the first write.
+  // At its first write to an inherited list, the instance gets a whole list of its own.
   EXPECT_OK(pump.SetText("texts", "a"));
   EXPECT_OK(pump1.SetText("texts", "b"));
   EXPECT_OK(pump.SetText("texts", "c"));
@@ -397,7 +397,7 @@ TEST_F(Updates, MarksSpreadToObserversAndStampsNeverRepeat) {
 }
 
 TEST_F(Updates, StampsGoOnWhenTheirSignChanges) {
-  long long now = (1LL << 31) - 91;  // In January 2038; the second round has the last second.
+  long long now = (1LL << 31) - 91;  // In January 2038. The first round is at 2^31 - 1.
   KIVSetClock([&] { return now; });
   line->AddINObject(bolt);
   line->Update();

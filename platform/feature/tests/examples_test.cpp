@@ -45,7 +45,7 @@ class Products : public PumpLine {
     pump2 = Place(line, pump, "Pump.2");
   }
 
-  /// Runs the check here, then on the saved files in a new process.
+  /// Runs the check on the open documents, then on the saved files in a new process.
   void HoldsAlsoAfterOpen(const std::function<void()>& check) {
     SaveAll();
     check();

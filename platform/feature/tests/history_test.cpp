@@ -18,7 +18,7 @@ struct Journal {
   Names lines;
   std::string throwsAt;
   std::string refusesAt;
-  std::function<void()> asks = nullptr;  // at each change of state
+  std::function<void()> asks = nullptr;  // called at each change of state
 };
 
 Names TakeJournal() { return std::exchange(KIVSessionState<Journal>().lines, {}); }
@@ -104,7 +104,7 @@ TEST_F(Removal, EntersThroughLifeCycleWhileTheNeighboursAnswer) {
 TEST_F(Removal, LetsExtensionsFindTheNeighboursByName) {
   pump.Add("ports", StartUp("Port"), "other");
   const Node other = pump1.At("ports", 2);
-  // This copy in the second pump is told after that in the first pump has gone.
+  // The copy in the second pump is told of the removal after the copy in the first pump has gone.
   (void)pump2.At("ports");
   KIVSessionState<Journal>().asks = [&] {
     EXPECT_EQ(KIVSpecStructure::ElementOf(pump1.Get(), pump1.Key("ports"), "other"),
@@ -514,7 +514,7 @@ TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
   Do([&] {
     made = line.Add("children", pump, "Pump.3");
     const Node place = made.At("places");
-    EXPECT_OK(place.Values()->SetBoolean(place.Key("flag"), 1));  // It stays before the position.
+    EXPECT_OK(place.Values()->SetBoolean(place.Key("flag"), 1));  // Its slot stays the first one.
     SetPlace(made, 1);
     SetPlace(made.At("children"), 2);
     made->SetUpToDate(0);

@@ -106,8 +106,8 @@ TEST_F(Links, ACopyLoadedWhileItsElementIsRemovedStaysStoredAndComesBackWithTheU
 }
 
 TEST_F(Links, WhatWasSaidOfARemovedElementIsSavedAsLongAsThatCanComeBack) {
-  // So many that the place of the bolt lies in another block of the file than the line, which
-  // changes.
+  // With so many features, the place of the bolt lies in another block of the file than the line,
+  // which changes.
   for (int i = 0; i < 128; ++i) line.Add("places", StartUp("Place"), "place");
   line->SetDisplayName("");
   const std::string bare = KIVDumpDocument(lineDocument);
@@ -262,7 +262,7 @@ TEST_F(Links, AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementA
 
 TEST_F(Links, APointerGoesOnToWhatTakesThePlaceOfItsTargetAndSoDoesTheWatch) {
   ASSERT_OK(line.Put("one", pump1.At("children", 2)));
-  // One in the document of the bolt, one in another document.
+  // The first lies in the document of the bolt, the second in another one.
   const Node watching[] = {pump, pump2};
   for (const Node& each : watching) {
     ASSERT_OK(each.Put("one", bolt2));
@@ -652,7 +652,7 @@ TEST_F(Links, RedirectedToACopyOfTheFileKeepTheValuesOfCopies) {
 
 class Records : public testing::Test {
  protected:
-  /// A father with one element and a text.
+  /// Two records that make sense: a father with one element and a text.
   std::vector<KIVFeatureRecord> Sound(KIVDocument* document) {
     std::vector<KIVFeatureRecord> records(2);
     for (unsigned i = 0; i < 2; ++i) {

@@ -140,9 +140,9 @@ class Workshop {
   std::vector<KIVDocument*> documents;
 
  private:
-  /// Leaves out copies whose element was removed. They are only kept for an undo of that removal.
-  /// Nobody sees them, and any load may drop them, with what lies below them and what points at
-  /// them.
+  /// The dump without the copies whose element was removed. These are only kept for an undo of that
+  /// removal: nobody sees them, and any load may drop them, with what lies below them and the
+  /// pointers at them.
   static std::string WithoutWhatWaits(std::string document) {
     static const std::regex waiting(
         R"(\n  (#\d+) (?:[^\n]* copy of [^\n]* left-over|[^\n]* in null\b[^\n]*)(?:\n    [^\n]*)*)");
@@ -154,8 +154,8 @@ class Workshop {
     return std::regex_replace(document, std::regex("\ncontainer [^\n]*"), "");
   }
 
-  /// Leaves out pointers to deleted features of other documents: after a load, such a link counts
-  /// as a value again.
+  /// The dumps without the pointers to deleted features of other documents: after a load, such a
+  /// link counts as a value again.
   static std::string WithoutLostTargets(const std::string& all) {
     std::string text;
     for (std::size_t from = 0, to = 0; from < all.size(); from = to) {
@@ -255,7 +255,7 @@ class Workshop {
     return names.begin()[Below(int(names.size()))];
   }
 
-  /// A stored feature, or something that one shows below it.
+  /// A stored feature of the document, or something that it shows below it.
   Node Pick(int home) {
     const std::vector<Node> members = MembersOf(documents[home]);
     Node node = members.empty() ? Node() : members[Below(int(members.size()))];
@@ -559,7 +559,7 @@ TEST(RandomChanges, AreUndoneAndRedoneExactly) {
           for (int changes = 1 + shop.Below(5); changes > 0; --changes) {
             shop.Below(12) ? shop.Change() : shop.SaveAll();
           }
-          // It comes last, so that no change removes it and every command leaves a step.
+          // The write on "anchor" comes last: no change removes it, so every command leaves a step.
           Member(&main, "anchor")
               ? Member(&main, "anchor")->SetDisplayName(std::to_string(round))
               : (void)StartUp("Note")->Instanciate("anchor", ContainerOf(&main));

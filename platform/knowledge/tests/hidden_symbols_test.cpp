@@ -1,5 +1,5 @@
-// A program that is built with hidden symbols has the statics of the headers for itself. Here one
-// interface is hidden, as -fvisibility=hidden hides all.
+// A program that is built with hidden symbols has copies of its own of the static variables in
+// headers. Here one interface is hidden, as -fvisibility=hidden hides all.
 
 class [[gnu::visibility("hidden")]] KIVIParmPublisher;
 
