@@ -30,11 +30,12 @@ class KIVFeatureHost {
   virtual bool CanFollow(KIVPointedDocument* entry) = 0;
   /// Makes the next Follow look for the file again.
   virtual void ForgetFailure(KIVPointedDocument* entry) = 0;
-  /// The document is there but lacks a feature that a link names. Called once for each link.
+  /// Reports that the document is there, but lacks a feature that a link names. Called once for
+  /// each link.
   virtual void ReportLostObject(KIVPointedDocument* entry) = 0;
 
   virtual _SEQUENCE_octet Encode(const KIVFeatureLink& link) = 0;
-  /// False for damaged bytes.
+  /// Reads a link from what Encode has made of it; false for damaged bytes.
   virtual bool Decode(const _SEQUENCE_octet& bytes, KIVFeatureLink& link) = 0;
 
  protected:

@@ -17,14 +17,15 @@ struct KIVFeatureId {
 };
 
 /// Names any feature of a document, also a copy that is not stored: first the nearest feature above
-/// it that is no copy, then for each copy on the way down the feature that it goes back to.
+/// it that is no copy, then, for each copy on the way down, the feature that it is a copy of.
 using KIVFeatureAddress = std::vector<KIVFeatureId>;
 
-/// A link as the document that holds it keeps it.
+/// A link to an object of some document, in the form in which the document that holds the link
+/// keeps it.
 struct KIVFeatureLink {
-  KIVPointedDocument* document = nullptr;  ///< The holder's entry for the document named.
+  KIVPointedDocument* document = nullptr;  ///< The holder's entry for the object's document.
   KIVFeatureAddress object;                ///< Empty: the document as a whole.
-  std::vector<KIVString> elements;         ///< Names below the object.
+  std::vector<KIVString> elements;         ///< Names that lead on, to a part of the object.
 
   bool operator==(const KIVFeatureLink&) const = default;
 };

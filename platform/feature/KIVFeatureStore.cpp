@@ -27,7 +27,7 @@ void TellOfClosing(Store& store) {
 }
 
 void EndFeatures(Store& store) {
-  // So that what this changes in documents that use these features makes no step of undo.
+  // The end of the features changes documents that use them. That makes no step of undo.
   const KIVSpecUpkeepScope noUndoStep;
   store.isClosing = true;
   store.keepsChanges = false;

@@ -10,6 +10,6 @@ class KIVIExtension : public virtual KIVBaseUnknown {
   virtual HRESULT GetBaseObject(const IID& iid, void** out) = 0;
   /// This feature.
   virtual KIVISpecObject_var GetExtensionFeature() = 0;
-  /// Its base.
+  /// The base: the feature that this one extends.
   virtual KIVISpecObject_var GetExtendedFeature() = 0;
 };

@@ -43,13 +43,14 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   /// As GetSpecObject, for objects that need not be features.
   virtual KIVBaseUnknown_var GetObject(KIVISpecAttrKey* key, int position = 0,
                                        int readMode = 0) = 0;
-  /// Position 0 sets the single value or appends, 1 to n replaces, n + 1 appends. A null object
-  /// gives no value, or a null entry in a list that points. An owned attribute takes a feature of
-  /// its own document away from the former owner, and deletes the one that it replaces.
+  /// Writes the object at the position: 0 sets the single value or appends, 1 to n replaces, n + 1
+  /// appends. A null object gives no value, or a null entry in a list that points. An owned
+  /// attribute takes a feature of its own document away from the former owner, and deletes the one
+  /// that it replaces.
   virtual HRESULT SetSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object, int position = 0,
                                 int = 0, int = 0) = 0;
-  /// On an instance, a feature made from an element that the list shows becomes that element's
-  /// copy.
+  /// Puts the object at the end of the list. On an instance, a feature made from an element that
+  /// the list shows becomes the copy of that element instead.
   virtual HRESULT AppendSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
   /// Inserts the feature, which then has this position, 1 to n. One that is in the list already
   /// moves there. The copies that an instance shows keep the order of the reference, before its own
@@ -57,7 +58,8 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   virtual HRESULT InsertSpecObject(KIVISpecAttrKey* key, KIVISpecObject* object, int position) = 0;
   /// The position of the object; 0 when absent. Does not search the list.
   virtual int GetPosition(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
-  /// Later entries move up; an owned feature is deleted. Nothing happens beyond the end.
+  /// Removes the entry at the position; later ones move up. An owned feature is deleted. Does
+  /// nothing beyond the end.
   virtual HRESULT RemoveElement(KIVISpecAttrKey* key, int position) = 0;
   /// Removes the first entry that is this object; does nothing when there is none.
   virtual HRESULT RemoveSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
@@ -69,10 +71,10 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   /// The entries that answer the interface, in order: a new list, or null when there are none.
   virtual KIVListValKIVBaseUnknown_var* ListValues(KIVISpecAttrKey* key,
                                                    const char* interfaceName = nullptr) = 0;
-  /// The features of all documents that point at this one, through any attribute or that one, and
-  /// answer the interface: a new list in the order of their pointing, or null. Includes the copies
-  /// whose inherited pointer is re-aimed at this feature. With a key of plain values: the features
-  /// that have this attribute as input (KIVSpecAddINAttribute).
+  /// The features of all documents that point at this one and answer the interface: a new list in
+  /// the order of their pointing, or null. With `through`, only those that point through that
+  /// attribute. Includes the copies whose inherited pointer is re-aimed at this feature. With a key
+  /// of plain values: the features that have this attribute as input (KIVSpecAddINAttribute).
   virtual KIVListValKIVBaseUnknown_var* ListPointingObjects(const char* interfaceName,
                                                             KIVISpecAttrKey* through = nullptr,
                                                             int = 0) = 0;

@@ -47,7 +47,7 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   virtual int CanGetReference() = 0;
   /// The stored link to the reference, loaded or not. E_FAIL when there is none.
   virtual HRESULT GetSequenceReference(_SEQUENCE_octet& link) = 0;
-  /// Makes it an instance of what the link names, without loading that. Its type stays.
+  /// Makes the feature an instance of what the link names, without loading that. The type stays.
   virtual HRESULT SetSequenceReference(const _SEQUENCE_octet& link, int = 0) = 0;
   /// Whether its reference lies in another document.
   virtual int SymbolIsExternal(int = 0) = 0;
@@ -73,14 +73,15 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   /// Takes an added attribute away. Features that it owns go with it, those it points at stay.
   virtual void RemoveAttribute(KIVISpecAttribute* attribute) = 0;
 
-  /// Moves it from the attribute `role` of its father to the end of `newRole` of another feature of
-  /// the same document. Its identity, its values and the pointers at it stay. Copies do not move.
+  /// Moves the feature from the attribute `role` of its father to the end of `newRole` of another
+  /// feature of the same document. Its identity, its values and the pointers at it stay. Copies do
+  /// not move.
   virtual HRESULT ChangeFather(const char* role, KIVISpecObject* newFather,
                                const char* newRole) = 0;
   /// Deletes a feature that this one owns, in whichever attribute; E_FAIL for any other.
   virtual HRESULT RemoveComponent(KIVISpecObject* owned, int mode = 0) = 0;
-  /// Mode 0 deletes it, with what it owns and its copies. Lists that point at it keep a null entry;
-  /// its instances stay, with a reference out of reach. Other modes change nothing.
+  /// Mode 0 deletes the feature, with what it owns and its copies. Lists that point at it keep a
+  /// null entry; its instances stay, with a reference out of reach. Other modes change nothing.
   virtual void remove(int mode) = 0;
   /// The features that it owns and that answer the interface (null: all).
   virtual KIVListValKIVBaseUnknown_var* ListComponents(const char* interfaceName) = 0;

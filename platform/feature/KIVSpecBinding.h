@@ -12,7 +12,8 @@ KIV_DECLARE(KIVISpecAttrKey)
 
 /// Gives the flavor LINK_PRIORITY to the feature, to its references and to what these own.
 void SetBindParameter_rec(KIVISpecObject* feature);
-/// As the other, for several features that may share references: each feature is visited once.
+/// Gives the flavor LINK_PRIORITY to several features, to their references and to what these own.
+/// Visits a reference once, even when several of the features share it.
 void SetBindParameter_rec(const KIVListValKIVBaseUnknown_var& features);
 /// Gives DEFAULT_PRIORITY back to every feature whose flavor was changed.
 void RestoreBindParameters();

@@ -11,7 +11,7 @@ KIV_DECLARE(KIVSpecModification)
 /// user can undo the step from that document, and whether the other documents keep it when that
 /// document closes or its history is emptied. Several of these may hold for one document.
 enum class KIVSpecStake {
-  News = 1,    ///< The step is not in its history. It only gets the events.
+  News = 1,    ///< The step is not in the document's history, which only sends the events.
   Upkeep = 2,  ///< The step is not in its history, but is dropped when the document closes.
   Choice = 4,  ///< In its history. When the document closes, the others keep the step.
   Work = 8,    ///< In its history. When the document closes, the others lose the step.
@@ -35,7 +35,8 @@ class KIVSpecModification : public virtual KIVBaseUnknown {
   virtual void mRedo(int /*mode*/, KIVSetSpec& /*touched*/) {}
   /// Called by an undo, and when the open transaction is taken back.
   virtual void mRefuse(KIVSetSpec& /*touched*/) {}
-  /// News and Choice are for records that can be replayed when the document has closed.
+  /// How the step concerns the document because of this record. Answer News or Choice only if the
+  /// record can still be replayed when the document has closed.
   virtual KIVSpecStake GetStake() const { return KIVSpecStake::Work; }
   virtual void Dump() {}
   /// A copy of this record, where a derived class makes one; else empty.

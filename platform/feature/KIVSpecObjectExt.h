@@ -3,8 +3,8 @@
 #include "platform/feature/KIVISpecObject.h"
 
 /// KIVISpecObject as every feature answers it, and the base of classes that answer it otherwise for
-/// their late type. Where one operation builds on another, as Update does on IsUpToDate and Build,
-/// it goes through the class that answers.
+/// their late type. When one operation needs another, as Update needs IsUpToDate and Build, it
+/// calls that of the class that answers for the feature.
 ///
 /// The late type of every feature is a kind of "KIVSpecObject".
 class KIVSpecObjectExt : public KIVISpecObject {

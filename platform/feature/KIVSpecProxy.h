@@ -24,7 +24,7 @@ class KIVSpecProxy : public virtual KIVBaseUnknown {
   /// `name` becomes the name of the feature.
   KIVSpecProxy(const KIVILinkableObject_var& target, const KIVIContainer_var& container,
                const char* name);
-  /// An empty one, which only computes stamps. The flag has no effect.
+  /// An object without target, which only computes stamps. The flag has no effect.
   explicit KIVSpecProxy(int flag = 0);
 
   /// Makes the proxy feature, in step with its target and held by no user, and gives it with a

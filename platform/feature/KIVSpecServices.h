@@ -11,8 +11,8 @@ HRESULT KIVSpecIsInCatalog(KIVISpecObject* feature);
 /// The same as KIVISpecObject::SetName.
 HRESULT KIVOsmSetName(KIVISpecObject* feature, const KIVUnicodeString& name);
 
-/// S_OK: the value is the feature's own; an owned list has elements of its own. S_FALSE: it is
-/// inherited or the default. E_FAIL: there is none.
+/// Where the feature's value comes from. S_OK: the value is its own; an owned list has elements of
+/// its own. S_FALSE: it is inherited or the default. E_FAIL: there is none.
 HRESULT KIVSpecIsLocalValue(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
 /// Deletes the feature's own value of the attribute, so that it shows that of its reference again.
 /// In an owned attribute, its own elements are deleted, and the copies lose their own values.

@@ -36,8 +36,8 @@ int KIVSpecIsObjectSynchronised(KIVISpecObject* instance);
 /// The time stamp of its reference while the instance is in step, else the stamp that was set with
 /// KIVSpecSetSyncTimeStamp. Stored.
 int KIVSpecGetSyncTimeStamp(KIVISpecObject* instance);
-/// A stamp older than the reference's, such as 0, puts the instance out of step until it is
-/// synchronized.
+/// Sets the stamp that KIVSpecGetSyncTimeStamp gives. One that is older than the reference's, such
+/// as 0, puts the instance out of step until it is synchronized.
 void KIVSpecSetSyncTimeStamp(KIVISpecObject* instance, int stamp);
 
 struct KIVOsmLevelManager {

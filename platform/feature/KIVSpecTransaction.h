@@ -65,5 +65,6 @@ bool KIVSpecIsNewInStep(const KIVBaseUnknown* feature);
 /// either.
 bool KIVSpecGoesWithStep(const KIVBaseUnknown* feature);
 
-/// 0: no replay; 1: an undo is under way, or a transaction is taken back; 2: a redo.
+/// What is under way. 0: nothing of these; 1: an undo, or the taking back of a transaction; 2: a
+/// redo.
 int KIVSpecGetUndoRedoMode();

@@ -353,7 +353,8 @@ class PlaceChange final : public AttributeChange {
     if (element.isStored) CountUse(element, reference, -1);
   }
 
-  /// The element of a copy may have moved to another attribute since.
+  /// The attribute in which the element stands next. For a copy, that is where its own element
+  /// stands now, which may have moved since.
   const Key& RoleOf(const Feature& element) const {
     const bool follows = element.isCopy && element.reference && element.reference->role;
     return follows ? *element.reference->role : m_key;
@@ -368,7 +369,7 @@ class PlaceChange final : public AttributeChange {
 
   void Swap(Feature& holder) override {
     Feature& element = *m_element;
-    if (std::exchange(m_wasImpossible, false)) return;  // There is nothing to reverse.
+    if (std::exchange(m_wasImpossible, false)) return;  // The change was not made.
     m_wasImpossible = !IsPossible(holder, element);
     if (m_wasImpossible) return;
     const Standing next = std::exchange(m_standing, StandingOf(element));

@@ -14,8 +14,8 @@ void RecordCreation(Feature& feature);
 /// entry for the change. A removed feature is purged when the caller deletes that entry.
 std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved);
 
-/// A slot without content. Its state has these bits, and those of kDeclaration that the feature has
-/// for the attribute already.
+/// A new slot without content. Its state has the bits given, and those of kDeclaration that the
+/// feature has for the attribute already.
 Slot NewSlot(const Feature& holder, const Key& key, std::uint8_t state);
 /// Puts the slot in the place of the present one, with a new stamp. Of an owned attribute only the
 /// state changes.
@@ -30,9 +30,9 @@ void ErasePointer(Feature& holder, const Key& key, int index);
 /// Puts the element into an owned attribute. It must have no father, or stand in that very
 /// attribute. A copy becomes an own element with the mark `isLeftOver`.
 void PutIn(Feature& element, Feature& father, const Key& role, int index);
-/// Makes the element a copy below the father: of the feature that it was made from. An element that
-/// was made from a start-up becomes a copy of a feature that is not loaded, and notes `origin` as
-/// the identity of that feature.
+/// Makes the element a copy, below the father, of the feature that it was made from. An element
+/// that was made from a start-up becomes a copy of a feature that is not loaded, and notes `origin`
+/// as the identity of that feature.
 void PutInAsCopy(Feature& element, Feature& father, const Key& role, KIVFeatureId origin);
 /// The element loses its father, and is no copy any more.
 void TakeOut(Feature& element);

@@ -27,7 +27,8 @@ class CopyTable {
     Grow(std::bit_ceil(std::uint32_t(count * 2)));
   }
 
-  /// The first copy that `matches`, among at least all those whose origin has this number.
+  /// The first copy for which `matches` is true. Asks for all copies whose origin has this number,
+  /// and maybe for others.
   template <class Matches>
   Feature* Find(std::uint32_t originNumber, const Matches& matches) const {
     if (!IsTable()) return m_word && matches(*Only()) ? Only() : nullptr;

@@ -35,7 +35,7 @@ Feature* CounterpartBelow(Feature& top, Feature& inner);
 /// references; see KIVSpecCopies::GetCounterpart.
 Feature* Counterpart(Feature& ancestor, Feature& inner);
 
-/// Positions as in KIVISpecAttrAccess.
+/// Write an element at a position, which counts as in KIVISpecAttrAccess.
 HRESULT SetElement(Feature& holder, const Key& key, Feature* element, int position);
 HRESULT InsertElement(Feature& holder, const Key& key, Feature& element, int position);
 /// Removes these features, the last one first. False when the LifeCycleObject of one refuses.
@@ -43,8 +43,8 @@ bool RemoveElements(const HeldList& elements);
 
 /// Whether the feature is made from an element that the holder's reference owns in this attribute.
 bool CouldBeCopyIn(const Feature& holder, const Key& key, const Feature& feature);
-/// Makes a feature for which CouldBeCopyIn holds the holder's copy of its element. A copy that the
-/// holder had of that element is deleted.
+/// Call this for a feature that CouldBeCopyIn accepts. It becomes the holder's copy of the element
+/// that it was made from; the copy that the holder had of that element is deleted.
 void AdoptAsCopy(Feature& holder, const Key& key, Feature& feature);
 
 /// The applicative container of that name, made when missing; null when that is not possible.

@@ -23,7 +23,7 @@ struct Store;
 enum class Life : std::uint8_t {
   Alive,
   Dormant,  ///< A copy whose element is not loaded, or a feature below one: stored, but not shown.
-  Absent,   ///< The same, but its element was removed in another document, which can bring it back.
+  Absent,   ///< As Dormant, but the element was removed in another document, and may come back.
   Removed,  ///< Neither shown nor stored, but complete: an undo may bring it back.
   Gone      ///< An empty shell for those who still hold a handle.
 };
@@ -104,9 +104,9 @@ struct CountedPointer {
   KIVDocument* locked;
 };
 
-/// What few features need.
+/// Data that only few features have.
 struct Rare : KIVSlabAllocated {
-  Pointer* firstPointer = nullptr;      ///< The ring of pointers at this feature.
+  Pointer* firstPointer = nullptr;      ///< The first in the ring of pointers at it.
   std::vector<Feature*> removedCopies;  ///< The copies below it that were removed themselves.
   Dependencies inputs;
   Dependencies observers;
@@ -229,7 +229,7 @@ class Feature final : public KIVBaseUnknown {
   /// step: its document was closed while the element was exchanged. See Reattaching.h.
   bool wasAttachedByLoad : 1 = false;
 
-  std::int64_t place = 0;  ///< Orders it in its father's list; of a copy, the origin.
+  std::int64_t place = 0;  ///< Gives its order in the father's list. A copy has its origin here.
   KIVFeatureId id;         ///< A copy gets one when it is first to be stored, and keeps it.
   Container* container;
   Feature* father = nullptr;

@@ -123,8 +123,8 @@ class StoreSet {
   explicit StoreSet(Which which) : m_which(which) { s_lastMark += 2; }
 
   bool Has(const Store& store) const { return store.visit >= m_met; }
-  /// Whether the step is in a history that is read, or goes with one that is emptied or a store
-  /// that closes.
+  /// Whether the step concerns the set: it is in a history that is read, or ends with one that is
+  /// emptied or with a store that closes.
   bool Meets(const Step& step) const {
     return std::ranges::any_of(step.shares, [this](const Step::Share& share) {
       return Counts(share) && Has(*share.store);

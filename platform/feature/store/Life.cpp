@@ -38,9 +38,9 @@ HeldList DependentsOf(const Feature& feature) {
   return dependents;
 }
 
-/// Gives features the life that LifeAllowed tells, and then all that depends on them. Extensions of
-/// a feature that goes are told while its neighbours still answer; those of features that come back
-/// are told when all of them are back, by the destructor.
+/// Gives a feature the state that LifeAllowed tells, then does the same for all that depends on it.
+/// Extensions of a feature that goes are told while its neighbours still answer; those of features
+/// that come back are told when all of them are back, by the destructor.
 class Wave {
  public:
   Wave() = default;
@@ -74,9 +74,9 @@ class Wave {
     }
   }
 
-  /// Calls Reach for the copies below the instance, and below instances of that, which have lost
-  /// their element. Whether they are seen, and whether an undo may bring the element back, depends
-  /// on where the chain of references of their father ends.
+  /// Calls Reach for each copy that has lost its element and lies below the instance, or below an
+  /// instance of that. Whether they are seen, and whether an undo may bring the element back,
+  /// depends on where the chain of references of their father ends.
   void ReachOrphans(const Feature& instance) {
     for (const Held& copy : CopiesBelow(instance)) {
       if (copy->reference || copy->life == Life::Gone) continue;
@@ -305,7 +305,7 @@ void Delete(Feature& feature) {
 bool Remove(Feature& feature) {
   if (!feature.IsAlive() || feature.IsLeaving()) return true;
   const Held keep(&feature);
-  if (feature.isInLifeCycle) {  // Its own `remove` has led here.
+  if (feature.isInLifeCycle) {  // Its LifeCycleObject calls Remove again.
     Delete(feature);
     return true;
   }

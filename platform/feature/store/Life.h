@@ -19,7 +19,7 @@
 //                                          It stays in the file, which may outlive that removal
 //   away with others  Removed              Refresh: its father or its element was removed, or the
 //                                          attribute is shared, or unset or frozen there
-//   removed here      Removed  isRemoved   Delete. Undone by its undo, and by a synchronization
+//   removed itself    Removed  isRemoved   Delete. An undo or a synchronization brings it back
 //   gone              Gone                 Purge, for good: one without a number as soon as its
 //                                          element goes, any other with its document, or when
 //                                          nothing brings its element back

@@ -197,8 +197,8 @@ KIVFeatureLink LinkTo(Store& holder, const Feature& target) {
 
 _SEQUENCE_octet LinkBytes(Store& holder, const Feature& target) {
   if (target.IsStartUp()) return StartUpLink(*target.type);
-  // The link is made by the target's own document: `holder` would get a lasting entry for that
-  // document.
+  // The target's own document makes the link. If `holder` made it, it would get a lasting entry for
+  // that document.
   Store* const store = target.IsStandIn() ? &holder : StoreOf(target);
   const KIVFeatureLink link = store ? LinkTo(*store, target) : KIVFeatureLink();
   return link.document ? store->host->Encode(link) : _SEQUENCE_octet();
@@ -391,7 +391,7 @@ void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* 
 
 void DropLinks(Store& store) {
   for (const Held& standIn : StandInsOf(store, nullptr)) {
-    for (Pointer* pointer : PointersAt(*standIn)) pointer->Aim(nullptr);  // In the history.
+    for (Pointer* pointer : PointersAt(*standIn)) pointer->Aim(nullptr);  // Left in the history.
     standIn->life = standIn->fate = Life::Gone;
   }
   store.standIns.clear();

@@ -31,10 +31,11 @@ _SEQUENCE_octet StartUpLink(const StartUp& type);
 /// The feature in session that the link names, or a stand-in. Null for damaged bytes. Loads
 /// nothing.
 Feature* TargetOf(Store& holder, const _SEQUENCE_octet& link);
-/// The feature for a linkable object: itself, or a stand-in when the object is no feature.
+/// What a pointer at a linkable object leads to: the object itself or, when that is no feature, a
+/// stand-in.
 Feature* TargetOf(Store& holder, KIVBaseUnknown& object);
-/// What a pointer of the store `to` must hold to mean `target`, which is held by `from`: stand-ins
-/// belong to one store.
+/// `target` in the form in which a pointer of the store `to` can lead to it. A stand-in belongs to
+/// one store: for one of `from`, this gives the corresponding one of `to`.
 Feature* Transfer(Store& from, Feature* target, Store& to);
 /// The feature with that address, in whatever state; null when there is none.
 Feature* FindFeature(const Store& store, const KIVFeatureAddress& address, int flavor);

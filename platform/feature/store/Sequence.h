@@ -35,7 +35,7 @@ class Sequence {
     }
   }
 
-  /// Whether one passes the test, which must not change the sequence. Looks at both ends first.
+  /// Whether an item passes the test, which must not change the sequence. Looks at both ends first.
   template <class Test>
   bool HasAny(const Test& test) const {
     const auto isIn = [&](const Chunk& chunk) {
@@ -97,7 +97,7 @@ class Sequence {
     Count(at.chunk, 1);
   }
 
-  /// The item must be there.
+  /// Takes out the item, which must be in the sequence.
   void Erase(const T& item) {
     const Hint at = Locate(item);
     Chunk& chunk = m_chunks[at.chunk];

@@ -82,9 +82,9 @@ void NoteNumbered(Feature& feature) {
   }
 }
 
-/// The key by which the start-up of the feature declares the attribute `former`. Stays `former`
-/// when the feature has a slot for the declared key already: a program may have written that while
-/// the start-up was missing.
+/// The key with which the start-up of the feature declares the attribute of the key `former`. Gives
+/// `former` itself when the feature has a slot for the declared key already: a program may have
+/// written that while the start-up was missing.
 const Key* Declared(const Feature& feature, const Key* former) {
   const Key& key = feature.type->KeyFor(former->name, former->kind, former->isList);
   return feature.FindSlot(key) ? former : &key;

@@ -444,8 +444,9 @@ class Workshop {
     away->remove(0);
   }
 
-  /// A port with a name of its own becomes what an instance shows of its reference. It must be
-  /// older than the step, whose undo would remove it.
+  /// Makes a port with a name of its own the copy that an instance has of a port of its reference.
+  /// That port must be older than the step, whose undo would remove it; when there is none, this
+  /// makes one for later.
   void BecomeCopy(int home) {
     const std::vector<Node> members = MembersOf(documents[home]);
     std::vector<Node> instances;
