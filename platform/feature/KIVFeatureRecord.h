@@ -80,8 +80,8 @@ struct KIVFeatureRecord {
 };
 
 /// Gives the records of a store, which must not change meanwhile. Loads nothing and makes no copy.
-/// Links stay valid as long as the writer, and one object has one link; names of types, catalogs
-/// and attributes stay where they are until the process ends.
+/// The links in its records stay valid as long as the writer; pointers at the same object share
+/// one. Names of types, catalogs and attributes stay valid until the process ends.
 class KIVRecordWriter {
  public:
   explicit KIVRecordWriter(KIVFeatureStore& store);

@@ -48,9 +48,10 @@ class KIVFeatureStore {
 
   // Links
 
-  /// Binds the links through this entry (null: all) whose document is in session; loads nothing.
-  /// When a document arrives, call it before the start-up on that document's store and on every
-  /// store with an entry for it: only so its features know who uses them.
+  /// Turns the links into the entry's document (null: into all documents) into plain pointers,
+  /// where that is in session. Loads nothing. When a document is opened, call this before its
+  /// start-up, on its own store and on every store with an entry for it: otherwise its features
+  /// would not know who uses them.
   void BindLinks(KIVPointedDocument* entry = nullptr);
   /// Whether a live feature of this store is made from an object of the entry's document that is
   /// not bound, so that only a link names it.
@@ -65,8 +66,8 @@ class KIVFeatureStore {
   /// start-up has ended, and never for the clipboard. Copies in other documents then find the
   /// elements that the start-up has made.
   void SetRecording(bool isOn);
-  /// The document has changed in a way that no undo takes back: a command that fails now must not
-  /// make it count as unchanged again.
+  /// Call this when the document has changed in a way that no undo takes back: a command that fails
+  /// must then not make the document count as unchanged again.
   void NoteLastingChange();
   /// Call this for a document that uses the other one. The history of a document comprises the
   /// steps that were made in it, in all documents that use it, and in all that these use.

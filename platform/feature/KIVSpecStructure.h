@@ -17,7 +17,7 @@ struct KIVSpecStructure {
   static KIVBaseUnknown* ReferenceOf(const KIVBaseUnknown* feature);
   static KIVBaseUnknown* StartUpOf(const KIVBaseUnknown* feature);
   /// The start-up of the feature, if it is in session and the feature shows the start-up's value of
-  /// the attribute, since no feature between the two has one of its own.
+  /// the attribute. Null when the feature, or one between the two, has a value of its own.
   static KIVBaseUnknown* StartUpBehind(const KIVBaseUnknown* feature, KIVISpecAttrKey* key);
   static KIVBaseUnknown* FatherOf(const KIVBaseUnknown* feature);
   /// Whether the next save writes the feature, so that KIVGetUniqueIdentifier gives more than 0.

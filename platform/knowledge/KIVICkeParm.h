@@ -33,8 +33,8 @@ class KIVICkeParm : public virtual KIVIValue {
   /// Call this before a new value is given. The parameters of this library need no such call.
   virtual void PrepareValuation() = 0;
 
-  /// A hint for editors, kept in this object and not stored: 3 a property of a reference, 1 an
-  /// instance name.
+  /// A hint for editors, kept in this object and not stored: 3 for a property of a reference, 1 for
+  /// an instance name.
   virtual void SetAccessMode(int mode) = 0;
   virtual int GetAccessMode() = 0;
   /// The feature that computes the value, such as a relation; empty when there is none. Callers

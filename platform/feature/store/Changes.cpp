@@ -31,9 +31,8 @@ class Change : public Entry {
 
   Feature& Holder() const { return *m_holder; }
   /// Whether the change must be recorded even when the same step has made the feature. The undo of
-  /// that step removes the feature with all its values, and the redo brings it back with them. So
-  /// only those values have to go back and forth that other entries of the step may look at
-  /// meanwhile.
+  /// that step removes the feature with all its values, and the redo brings it back with them. So a
+  /// value needs an entry only if other entries of the step may read it during the replay.
   virtual bool MattersDuringReplay() const { return true; }
 
  protected:
@@ -178,8 +177,8 @@ class ValueChange final : public Change {
   }
 
   /// True for pointers, texts, integers and states, except the first text of a new feature. False
-  /// for reals, such as a position, unless the feature has other slots: a redo makes those anew,
-  /// and they would then come after the slot that has no entry.
+  /// for reals, such as a position, unless the feature has other slots: a redo makes these anew, so
+  /// they would end up behind the slot of the reals.
   bool MattersDuringReplay() const override {
     if (m_slot.key->HoldsTexts()) return !GoesWithFirstText(Holder());
     const auto isOther = [this](const Slot& slot) { return slot.key != m_slot.key; };
@@ -468,8 +467,9 @@ class IdChange final : public Change {
   void Swap(Feature& feature) override {
     const KIVFeatureId former = feature.id;
     Feature* const other = StoreOf(feature)->members.Find(m_id.number);
-    // Pointers written before the feature first gets that identity mean the feature, and stay. At
-    // an undo or redo they may mean the identity, and look for the feature that has it.
+    // When the feature gets its new identity for the first time, pointers from other documents stay
+    // with the feature. During an undo or redo, they look for the feature that has the identity
+    // under which they were stored.
     if (KIVSpecGetUndoRedoMode()) ReleaseForeignPointers(feature);
     if (other && other != &feature) ReleaseForeignPointers(*other);
     const std::uint32_t birthOfOther = other ? other->id.birth : m_id.birth;

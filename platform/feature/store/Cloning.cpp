@@ -130,9 +130,9 @@ class Cloner {
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
-  /// Call this when `to` is made from a clone of the reference of `from`. Same then finds the
-  /// counterparts below `to` through that clone: for a copy of an element, the copy of the
-  /// element's clone.
+  /// Call this when `to` is made from a clone of the reference of `from`. The function `Same` then
+  /// finds the counterparts below `to` through that clone: for a copy of an element, the copy of
+  /// the element's clone.
   void MatchReferences(const Feature& from, const Feature& to) {
     Feature *const original = from.reference, *const clone = to.reference;
     if (!original || !clone || original == clone) return;

@@ -39,8 +39,8 @@ void SynchronizeInstances(Feature& reference, const KeySet& keys, Settling settl
 void SynchronizeSome(Feature& reference, const KeySet& keys,
                      const KIVListValKIVISpecObject_var* instances);
 void RestoreRemovedCopies(Feature& instance, const Key& key);
-/// Call this when the reference of the instance was loaded: its frozen attributes are synchronized,
-/// if that has waited for the reference.
+/// Call this when the reference of the instance was loaded. If the synchronization of frozen
+/// attributes (Slot::kFrozen) had to wait for the reference, it is done now.
 void ThawIfLoadedFrozen(Feature& instance);
 
 }  // namespace kiv_feature

@@ -27,7 +27,8 @@ inline Feature* HolderOf(Feature& feature, const Key* key) {
   if (HasAttribute(feature, *key)) return &feature;
   return feature.role == &ExtensionsKey() ? HolderOf(*feature.father, key) : nullptr;
 }
-/// The feature that has the attribute of that name, as above, and its key.
+/// The feature that has the attribute of that name, which may be the base of an extension, and the
+/// key of the attribute.
 std::pair<Feature*, const Key*> HolderOf(Feature& feature, const KIVUnicodeString& name);
 
 /// The slot from which a feature reads an attribute, and the feature in its chain of references

@@ -78,7 +78,7 @@ std::vector<Node> MembersOf(KIVDocument* document);
 /// The first stored feature of that name.
 Node Member(KIVDocument* document, const std::string& name);
 
-/// A reference: an "Assembly" that holds itself, with a "Place" named "place".
+/// A new reference: an "Assembly" that points at itself in "self", with a "Place" named "place".
 Node NewAssembly(KIVDocument* document, const std::string& name);
 /// The paths of what the iterator yields; deletes it.
 Names PathsOf(KIVSpecIterator* iterator);

@@ -32,7 +32,7 @@ class Links : public PumpLine {
     pump1 = line.At("children", 1);
     pump2 = line.At("children", 2);
   }
-  /// A new feature takes the last place in that list of the pump.
+  /// Replaces the last feature in that list of the pump by a new one.
   void Exchange(const char* list) {
     const Node former = pump.At(list, pump.Size(list));
     const KIVSpecSuccession succession(former, former->GetReference(), {});

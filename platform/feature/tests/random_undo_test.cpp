@@ -147,7 +147,7 @@ class Workshop {
     static const std::regex waiting(
         R"(\n  (#\d+) (?:[^\n]* copy of [^\n]* left-over|[^\n]* in null\b[^\n]*)(?:\n    [^\n]*)*)");
     for (std::smatch found; std::regex_search(document, found, waiting);) {
-      // Not "copy of", which names the origin in whichever document.
+      // Leaves "copy of #n" alone: there, n is the number of the origin, maybe in another document.
       const std::regex user("([^f] |\\[)" + found.str(1) + "\\b");
       document = std::regex_replace(found.prefix().str() + found.suffix().str(), user, "$1null");
     }
