@@ -12,6 +12,7 @@ class KIVIProviders : public virtual KIVBaseUnknown {
   virtual HRESULT AddProvider(const IID& iid, KIVBaseUnknown* provider) = 0;
   virtual HRESULT RemoveProvider(const IID& iid, KIVBaseUnknown* provider) = 0;
   /// A new list, in the order in which the providers are to be asked; E_FAIL when there is none.
-  /// They are borrowed, and one that is asked may remove the others: hold them all before that.
+  /// The providers are borrowed, and one that is asked may remove others: hold all of them before
+  /// you ask the first.
   virtual HRESULT ListProviders(const IID& iid, KIVListPtrKIVBaseUnknown*& providers) = 0;
 };

@@ -15,11 +15,11 @@ enum TCKind {
   tk_techno = 29  ///< The text of a techno path.
 };
 
-/// The quality of an attribute: a mark for programs. The feature store keeps it, and does not act
-/// on it.
+/// The quality of an attribute tells programs whether it takes part in updates. The feature store
+/// keeps it, and does not act on it.
 enum KIVAttrInOut {
-  KIVAttrIn = 0,  ///< Takes no part in the update.
-  KIVAttrOut = 1  ///< Takes part in the update.
+  KIVAttrIn = 0,  ///< The attribute takes no part in updates.
+  KIVAttrOut = 1  ///< It takes part in them.
 };
 
 /// Names one attribute of a start-up, for its sub-types and all their features in every document.

@@ -91,9 +91,10 @@ class KIVSpecSuccession {
   static std::unique_ptr<const KIVSpecSuccession> Keep(KIVISpecObject* predecessor,
                                                        KIVISpecObject* clone,
                                                        const KIVListValKIVISpecAttrKey_var& left);
-  /// `successor` is the feature that a paste has made from the clone. When the user has cut the
-  /// component where a higher assembly shows it, the clone has the values of that copy. With
-  /// `asItWas` the successor gets those of the predecessor itself.
+  /// Gives the succession that makes `successor`, the feature that a paste has made from the clone,
+  /// take the place of the predecessor. When the user has cut the component where a higher assembly
+  /// shows it, the clone has the values of the copy there. With `asItWas` the successor gets those
+  /// of the predecessor itself.
   std::unique_ptr<const KIVSpecSuccession> PassOn(KIVISpecObject* successor, bool asItWas) const;
 
   /// The new feature; empty when one of the constructor's arguments was no live feature.

@@ -34,7 +34,7 @@ struct KIVSpecStructure {
                            KIVRawCollint& values);
   /// As KIVIProperty::is_property_defined.
   static bool HasProperty(const KIVBaseUnknown* feature, const char* name);
-  /// Whether SizeOf is 0 for all of them.
+  /// Whether SizeOf gives 0 for each of these features.
   static bool AllLack(const KIVListValKIVBaseUnknown_var& features, KIVISpecAttrKey* key);
   /// The first element of that name, own or copy, that the feature shows in an owned attribute.
   static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,

@@ -22,7 +22,8 @@ namespace {
 
 using Words = std::span<const std::string_view>;
 
-/// Never destroyed: keys and start-ups are promised to last as long as the process.
+/// All catalogs and loose keys. Never destroyed, since keys and start-ups are promised to last as
+/// long as the process.
 struct Library {
   KIVNameMap<std::vector<const StartUp*>> catalogs;
   KIVNameMap<std::vector<const Key*>> looseKeys;

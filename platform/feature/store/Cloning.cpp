@@ -485,7 +485,7 @@ struct KIVSpecSuccession::State {
   struct Copy {
     Held father, clone;
     KIVLastingLink toFather = {};  // Set by Keep: finds `father` again in a reopened document.
-    bool isReopened = false;       // The document of `father`, between the cut and the paste.
+    bool isReopened = false;       // The document of `father` was reopened after the cut.
   };
   /// A pointer of some other feature, `holder`, at `former`: the predecessor, one of its copies or
   /// something below them. TakePlaces aims it at the counterpart in the successor, `target`.

@@ -22,7 +22,7 @@ Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& na
 /// Call this when an element has got another name, or another place in a list: ShownByName then
 /// forgets the names that it has noted.
 void NoteNamesChanged();
-/// The elements of all its public attributes.
+/// The elements that the holder shows in its public attributes.
 FeatureList ShownElements(Feature& holder);
 /// The elements at every level below the holder, fathers first. When a copy has a feature above it
 /// as its element, what lies below the copy is left out: it would have no end.

@@ -3,9 +3,9 @@
 // Attributes that the catalog marks as `kept`: the position of a component is one.
 //
 // What an instance has stored there for an element stays visible while the reference is not loaded.
-// When the instance gets another reference, it goes to the element with the same name there. An
-// element that the instance gets while its reference is not loaded stands for the one with its name
-// in that reference. For any other attribute, these functions do nothing.
+// When the instance gets another reference, what is stored goes to the element with the same name
+// there. An element that the instance gets while its reference is not loaded stands for the one
+// with its name in that reference. For any other attribute, these functions do nothing.
 
 #include "platform/feature/store/Feature.h"
 
@@ -18,9 +18,9 @@ Feature* NamesakeInReference(const Feature& father, const Key& key, const Featur
 /// Whether `element` was made while the reference of `holder` is not loaded, and so stands for the
 /// element of the same name in that reference.
 bool AwaitsNamesake(const Feature& holder, const Key& key, const Feature& element);
-/// Call this when `element`, which stood for another one of its name (AwaitsNamesake), has left the
-/// holder. Its copies in other assemblies may have been copies of that other one before. They lose
-/// `element`, and look for the one that it stood for.
+/// Call this when `element` has left the holder, where it had stood for another element of its name
+/// (AwaitsNamesake). Meanwhile, copies of that other element in other assemblies may have become
+/// copies of `element`. They lose it, and look for the other element again.
 void ReleaseCopiesOf(const Feature& element, Feature& holder, const Key& key);
 
 /// Call this when a feature has got a namesake as reference, which may be of another type: the

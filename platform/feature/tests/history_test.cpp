@@ -514,7 +514,8 @@ TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
   Do([&] {
     made = line.Add("children", pump, "Pump.3");
     const Node place = made.At("places");
-    EXPECT_OK(place.Values()->SetBoolean(place.Key("flag"), 1));  // Its slot stays the first one.
+    // The slot of "flag" is made first, and must stay before that of the position.
+    EXPECT_OK(place.Values()->SetBoolean(place.Key("flag"), 1));
     SetPlace(made, 1);
     SetPlace(made.At("children"), 2);
     made->SetUpToDate(0);
