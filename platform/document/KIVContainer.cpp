@@ -19,15 +19,16 @@ bool MayNameContainers(const KIVString& name) {
                    !type->IsAKindOf(KIVMetaClass::Find("KIVSpecObject")));
 }
 
-/// The late type that the description asks for, declared when it is new. One that is a kind of
-/// "KIVFeatCont" already keeps the super type that it has.
+/// Finds the late type that the description names, or declares it. A late type that is a kind of
+/// "KIVFeatCont" already keeps its super type, whatever the description says.
 const KIVMetaClass* LateTypeOf(const KIVContainer::Description& description) {
   const KIVMetaClass* const type = KIVMetaClass::Find(description.type.c_str());
   if (type && type->IsAKindOf(KIVMetaClass::Find("KIVFeatCont"))) return type;
   return KIVMetaClass::DeclareLateType(description.type.c_str(), description.superType.c_str());
 }
 
-/// Makes a container. Null when a file with such a container could not be opened again.
+/// Makes a container in the document. Null when the document is foreign or about to close, and when
+/// a file with this container could not be opened again.
 KIVContainer* Create(KIVDocument* document, const KIVUnicodeString& identifier, const char* type,
                      const char* superType, bool isRoot) {
   if (!document) return nullptr;

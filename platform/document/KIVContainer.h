@@ -27,8 +27,9 @@ class KIVContainer final : public KIVIContainer,
     KIVUuid uuid = {};
     KIVListValKIVUnicodeString storedFlags = {};
 
-    /// Late types belong to the whole process, so a container must not give another meaning to the
-    /// name of a class, a start-up or a document type.
+    /// Whether both late types may be those of a container. Late types belong to the whole process,
+    /// so a container must not give another meaning to the name of a class, a start-up or a
+    /// document type.
     bool HasFittingTypes() const;
   };
 

@@ -4,6 +4,6 @@
 
 class KIVDocEnvManager {
  public:
-  /// Borrowed. Null for every name but "File".
+  /// The environment of that name, borrowed. There is only "File": null for any other name.
   static KIVIDocEnvironment* GetEnvironment(const char* name);
 };

@@ -7,9 +7,10 @@
 KIV_DECLARE(KIVDocId)
 KIV_DECLARE(KIVDocument)
 
-/// The session has one identifier for each full path that was ever named, and one for each document
-/// without such a path. A document takes its identifier along when it is renamed; the one that
-/// stood for the new path until then is displaced, and stands for whatever has that path now.
+/// Names a document, open or not. The session has one identifier for each full path that was ever
+/// named, and one for each document without such a path. A document keeps its identifier when it is
+/// renamed. If the new path had an identifier already, that one is displaced: callers may still
+/// hold it, and it then names whatever document has that path.
 class KIVDocId final : public KIVIDocId {
   KIV_CLASS(KIVDocId)
 
@@ -18,14 +19,14 @@ class KIVDocId final : public KIVIDocId {
   static KIVDocId& ForName(const KIVUnicodeString& name, const KIVString& type);
   /// The session's own identifier for the document that `id` names now. Null for null.
   static KIVDocId* Of(const KIVIDocId* id);
-  /// A new one, for a document that has no name yet.
+  /// A new identifier, for a document that has no name yet.
   static KIVDocId_var MakeUnnamed(const KIVString& type);
 
   /// Absolute, without "." and "..", and without symbolic links among its folders.
   static KIVUnicodeString FullPath(const KIVUnicodeString& path);
   /// The full path at which the file itself lies: that of the target for a symbolic link.
   static KIVUnicodeString FileBehind(const KIVUnicodeString& fullPath);
-  /// The empty name is bare too.
+  /// Whether the name has no folder, as "Pump.KIVPart". True for the empty name, too.
   static bool IsBareName(const KIVUnicodeString& name);
   static KIVUnicodeString FileOf(const KIVUnicodeString& path);
   static KIVUnicodeString FolderOf(const KIVUnicodeString& path);
@@ -42,7 +43,7 @@ class KIVDocId final : public KIVIDocId {
   KIVUnicodeString LinkName() const;
   void Rename(const KIVUnicodeString& name);
 
-  /// Null while it is not open.
+  /// The document that this identifier names; null while it is not open.
   KIVDocument* Document() const { return m_document; }
   void SetDocument(KIVDocument* document);
 

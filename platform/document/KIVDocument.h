@@ -45,7 +45,7 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// Stays the same object as long as the document lives, also when that is renamed.
   KIVIDocId_var GetDocId() const;
   KIVIDocEnvironment* GetDocEnvironment() const;
-  /// Takes a reference of its own. Null: the file environment again.
+  /// Sets the environment and holds a reference on it. Null brings the file environment back.
   void SetDocEnvironment(KIVIDocEnvironment* environment);
 
   // State
@@ -106,10 +106,11 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// S_FALSE: no step is left. E_FAIL inside a transaction.
   HRESULT Undo();
   HRESULT Redo();
-  /// Drops all steps with their records.
+  /// Drops all steps of undo and redo, with their records.
   void EmptyUndo();
-  /// Events with a KIVSpecNotification, sent before and after each undo or redo by every document
-  /// in which the step wrote, or of which a record has only told (KIVSpecStake::News).
+  /// Events with a KIVSpecNotification, sent before and after each undo or redo. They are sent by
+  /// every document in which the step wrote, and by those that a record of the step names only so
+  /// that they send these events (KIVSpecStake::News).
   static const char* const BEFORE_UNDO_REDO;
   static const char* const UNDO_REDO;
 

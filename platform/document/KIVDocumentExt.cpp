@@ -1,4 +1,4 @@
-// What every document answers, unless an application extends its type with the same interface.
+// The interfaces that every document answers, unless an application answers them for its type.
 
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
@@ -80,7 +80,7 @@ class KIVDocumentExt final : public KIVInit,
         KIVIACreateRootContainer(&document, type.rootContainer, "KIVIContainer", "KIVFeatCont");
     if (!made || type.content != Content::Product) return;
     MakeRootProduct(document, made);
-    // Once more, now that the container has its root product.
+    // The container's Init ran when it was made. It runs again now that there is a root product.
     if (const KIVInit_var start = made) start->Init(1);
   }
 

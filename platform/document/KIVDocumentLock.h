@@ -12,8 +12,8 @@ void KIVUnLockDocument(KIVDocument* document);
 /// A lock for the length of a scope. Takes null and unloaded documents too.
 class KIVDocumentLock {
  public:
-  /// A lock that ends when another document closes, as one that its undo history needs, names that
-  /// document as `holder`: the two can then be closed together.
+  /// `holder` is null, or the document whose undo history needs `document`. It gives up the lock
+  /// when it closes, so the lock does not keep the two from being closed together.
   explicit KIVDocumentLock(KIVDocument* document, KIVDocument* holder = nullptr);
   ~KIVDocumentLock();
   KIVDocumentLock(const KIVDocumentLock&) = delete;

@@ -25,7 +25,8 @@ KIVString AddressText(const KIVFeatureAddress& address) {
   return text;
 }
 
-/// Takes a number and the separator behind it, which the end of the text may replace.
+/// Cuts a number off the front of the text, and the separator behind it. At the end of the text
+/// there need be no separator.
 bool TakeNumber(std::string_view& text, std::uint32_t& number, char separator) {
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error != std::errc()) return false;
@@ -49,7 +50,7 @@ bool ParseAddress(std::string_view text, KIVFeatureAddress& address) {
 KIVNoLoadScope::KIVNoLoadScope() { ++KIVSessionState<NoLoad>().scopes; }
 
 KIVNoLoadScope::~KIVNoLoadScope() {
-  // When a session state holds the scope, the counter may have ended before the scope.
+  // A scope that lies in a session state may end after the state that holds the counter.
   NoLoad* const state = KIVExistingSessionState<NoLoad>();
   if (state && state->scopes > 0) --state->scopes;
 }

@@ -26,7 +26,7 @@ struct KIVDocumentName {
 
   /// Whether the UUIDs allow that both are one document.
   bool Fits(const KIVUuid& other) const { return uuid.IsNil() || other.IsNil() || uuid == other; }
-  /// The open document of this path, when it is the one meant.
+  /// The open document of this path; null when there is none, or its UUID is another one.
   KIVDocument* InSession() const;
 
   /// Where the document may be, best first: the place given (may be empty), its path, the
@@ -34,7 +34,8 @@ struct KIVDocumentName {
   std::vector<KIVUnicodeString> Places(const KIVUnicodeString& first) const;
   /// The first of the places that has this document, open (its storage name then) or as a file;
   /// else the first with a file that cannot be read, whose opening will tell why; else empty. A
-  /// caller that is going to open the document has its file read `ahead`.
+  /// caller that is going to open the document gives `ahead`, which keeps the content of the file
+  /// that was found.
   KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places,
                              KIVDocumentFile::ReadAhead* ahead = nullptr) const;
   /// Whether a link to this document, followed with that flavor, may load it now.

@@ -60,7 +60,7 @@ HRESULT RefuseEnding(const KIVUnicodeString& path, const KIVDocument& document) 
   return Fail(kOtherEnding, {path, document.IsA()});
 }
 
-/// Runs `write` between the two save exits.
+/// Calls ExecuteBeforeSave, `write` and ExecuteAfterSave.
 HRESULT Between(KIVIDocPersistencyExits* exits, KIVDocument& document,
                 const std::function<HRESULT()>& write) {
   if (!exits) return write();
@@ -147,7 +147,7 @@ class SaveRun {
     document.State().savingAs = path;
   }
 
-  /// No two open documents may come to share a file.
+  /// Refuses the save when two open documents would then have the same file.
   HRESULT CheckPaths() const {
     std::unordered_set<KIVUnicodeString> paths;
     for (const KIVDocument* const document : m_documents) {
@@ -171,7 +171,8 @@ class SaveRun {
         const std::size_t holders = state.pointedBy.size();
         KIVDocumentTable::Get().Rename(document, state.savingAs);
         if (state.pointedBy.size() > holders) m_awaited.push_back(&document);
-        // The files of holders that this run has written name the new path already.
+        // Renaming marks all documents with links to this one as changed. But the files that this
+        // run has written name the new path already.
         for (KIVDocument* const holder : document.IsPointedBy()) {
           if (m_written.contains(holder)) holder->SetDirty(0);
         }

@@ -17,9 +17,9 @@ KIV_DECLARE(KIVIDocId)
 /// Sources: KIVDocumentOpen.cpp, KIVDocumentSave.cpp, KIVDocumentClose.cpp.
 class KIVDocumentServices {
  public:
-  /// A new document, never saved and started up. "Product" and "Part" stand for "KIVProduct" and
-  /// "KIVPart". The name becomes the storage name, from which a root product takes its part number.
-  /// Fails for an unknown type and for a full path that an open document has.
+  /// Makes a document and starts it up. It has no file yet. "Product" and "Part" stand for
+  /// "KIVProduct" and "KIVPart". The name becomes the storage name, from which a root product takes
+  /// its part number. Fails for an unknown type and for a full path that an open document has.
   static HRESULT New(const char* type, KIVDocument*& document, const KIVUnicodeString& name = "");
   /// A new, unnamed document with the content and the identifiers of a template file.
   static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);

@@ -79,6 +79,6 @@ struct KIVDocumentState final : KIVFeatureHost {
   /// The root product that was found last, so that an insertion need not search for it.
   KIVBaseUnknown_var rootProduct;
   KIVPointedDocuments pointed{*this};
-  std::vector<KIVPointedDocument*> pointedBy;  ///< The entries of all holders that are bound to it.
+  std::vector<KIVPointedDocument*> pointedBy;  ///< Its entries in documents that point at it.
   KIVFeatureStore store{*this};
 };

@@ -43,7 +43,8 @@ class KIVDocumentTable {
   /// Whether the user can close the document and give up its changes: not while a lock, or another
   /// document that stays open, keeps it.
   static bool MayClose(KIVDocument& document);
-  /// Runs `closings`, which closes documents. Then closes the documents that only those had needed.
+  /// Runs `closings`, which closes documents. Then closes the documents that only the closed ones
+  /// had needed.
   void CloseTogether(const std::function<void()>& closings);
 
  private:

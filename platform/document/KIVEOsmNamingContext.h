@@ -2,7 +2,7 @@
 
 #include "platform/document/KIVINamingContext.h"
 
-/// The base of the naming contexts of features. Knows no name.
+/// Base of the classes that answer KIVINamingContext on features. It finds no object itself.
 class KIVEOsmNamingContext : public KIVINamingContext {
   KIV_CLASS(KIVEOsmNamingContext)
 

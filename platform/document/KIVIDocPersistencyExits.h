@@ -4,8 +4,8 @@
 
 KIV_DECLARE(KIVDocument)
 
-/// Lets a document type act around the reading and writing of its file. A failure code refuses
-/// nothing.
+/// Lets a document type act around the reading and writing of its file. After a failure code the
+/// reading or writing goes on all the same.
 KIV_INTERFACE(KIVIDocPersistencyExits, "")
 class KIVIDocPersistencyExits : public virtual KIVBaseUnknown {
  public:
@@ -28,5 +28,6 @@ class KIVIDocOwnExits : public KIVIDocPersistencyExits {};
 
 /// The KIVIDocPersistencyExits that an application answers for the document; empty when none does.
 KIVIDocPersistencyExits_var KIVFurtherExitsOf(const KIVDocument& document);
-/// 0 while KIVFurtherExitsOf looks for them, so that it does not find the library's own exits.
+/// The condition under which a library's own exits answer KIVIDocPersistencyExits: 0 while
+/// KIVFurtherExitsOf looks for those of an application.
 int KIVMayAnswerExits(KIVBaseUnknown* document);

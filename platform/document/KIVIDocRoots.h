@@ -14,7 +14,7 @@ class KIVIDocRoots : public virtual KIVBaseUnknown {
   virtual KIVListValKIVBaseUnknown_var* GiveDocRoots() = 0;
   /// Roots cannot be given from outside: ignored.
   virtual void FeedDocRoots(KIVBaseUnknown* root) = 0;
-  /// The first of those roots alone, or empty.
+  /// The first root; empty when there is none.
   virtual KIVBaseUnknown_var GiveFirstDocRoot() {
     const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(GiveDocRoots());
     return roots && !roots->IsEmpty() ? (*roots)[1] : nullptr;

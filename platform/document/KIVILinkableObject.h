@@ -26,16 +26,18 @@ class KIVILinkableObject : public virtual KIVBaseUnknown {
 
   /// The name of a geometry; empty for anything else.
   virtual _SEQUENCE_octet GetSymbolicLink() = 0;
-  /// What resolves names below this object, or null. Comes with a reference.
+  /// Finds objects below this one by name. With a reference for the caller; null when there is
+  /// none.
   virtual KIVINamingContext* GetNamingContext(const char* name) = 0;
-  /// Names the object within its document. `foreign` is 1 when a data-management side gave it.
+  /// Names the object within its document. `foreign` is 1 when a data-management system has given
+  /// the identifier.
   virtual HRESULT GetIdentifier(_SEQUENCE_octet& identifier, unsigned char& foreign) = 0;
   /// Null for an object outside documents. Constant time.
   virtual KIVDocument* GetDocument() = 0;
   /// Changes whenever the object does.
   virtual _SEQUENCE_octet GetLastModificationId() = 0;
 
-  // What a data-management side keeps about the object. All empty without one.
+  // What a data-management system keeps about the object. All empty without such a system.
   virtual _SEQUENCE_octet GetLocatorType() = 0;
   virtual _SEQUENCE_octet GetAdditionalInfos() = 0;
   virtual int ListSupportedAreasIdentifier(KIVListValKIVUnicodeString& areas, int& flag) = 0;

@@ -4,7 +4,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVSequence.h"
 
-/// Resolves the name elements of a link below an object.
+/// Finds what lies below an object by name. The last part of a stored link may be such names.
 KIV_INTERFACE(KIVINamingContext, "")
 class KIVINamingContext : public virtual KIVBaseUnknown {
  public:

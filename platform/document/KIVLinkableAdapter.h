@@ -2,8 +2,8 @@
 
 #include "platform/document/KIVILinkableObject.h"
 
-/// KIVILinkableObject for an object without geometry name or data-management side. A derived class
-/// gives the names and the document.
+/// Implements KIVILinkableObject for an object that is no geometry and of which no data-management
+/// system knows. A derived class gives the names and the document.
 class KIVLinkableAdapter : public KIVILinkableObject {
  public:
   /// The inverse links are data of the component (KIVInverseLinks), so this class has none.

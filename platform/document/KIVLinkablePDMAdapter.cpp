@@ -1,4 +1,4 @@
-// What this library answers on every feature.
+// The interfaces of this library that every feature answers.
 
 #include "platform/document/KIVLinkablePDMAdapter.h"
 

@@ -2,8 +2,8 @@
 
 #include "platform/document/KIVLinkableAdapter.h"
 
-/// The linkable side of a feature. Every feature has it, unless an extension derived from this
-/// class takes its place. Holds no data.
+/// Answers KIVILinkableObject on every feature for which no class derived from this one does. Holds
+/// no data.
 class KIVLinkablePDMAdapter : public KIVLinkableAdapter {
   KIV_CLASS(KIVLinkablePDMAdapter)
 

@@ -62,7 +62,7 @@ struct AutoSave {
   }
 };
 
-/// A program that exits has not crashed, although its session is not ended.
+/// Deletes the log when the program exits without ending its session: that is no crash.
 const struct DiscardAtExit {
   ~DiscardAtExit() {
     if (AutoSave* const autoSave = KIVExistingSessionState<AutoSave>()) autoSave->Discard();

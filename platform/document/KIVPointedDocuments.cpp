@@ -231,7 +231,8 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   if (flavor == DONT_BIND || flavor == DONT_SOLVE) return nullptr;
   if (m_target) return m_target;
   if (m_holder.IsLeaving() || !MayLoad(flavor)) return nullptr;
-  // A chain of links has opened each document inside the open of the one before.
+  // In a chain of links, each document is opened while the one before is being opened. So a long
+  // chain may use up the stack.
   if (KIVIsStackShort()) {
     kiv_document::ReportTooDeep(m_name.path);
     m_isGivenUp = true;

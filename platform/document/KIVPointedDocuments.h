@@ -27,7 +27,7 @@ class KIVPointedDocument {
   KIVDocumentState& Holder() const { return m_holder; }
   /// The open document; null while the entry waits.
   KIVDocument* Target() const { return m_target; }
-  /// Whether it names the holder itself.
+  /// Whether the links of this entry lead into the holder itself.
   bool IsHolder() const;
   /// The name of the document now. While a save moves the document, already with the new path.
   KIVDocumentName Name() const;

@@ -59,8 +59,8 @@ bool KIVAnyLinkWaits();
 /// documents.
 bool KIVAnyLinkToAssemblyWaits();
 
-/// The open documents that have instances of features in the document of that path, while that is
-/// not open.
+/// Asked about a document that is not open, by its path: the open documents that have instances of
+/// its features.
 KIVListPtrKIVDocument KIVListWaitingFor(const KIVUnicodeString& path);
 
 /// Whether the document of that path, which is not open, may lead to one of `documents`: it is a

@@ -48,7 +48,7 @@ class KIVIPDMDocEnvironment : public virtual KIVBaseUnknown {
 };
 
 /// Restricts what may be done with a product. Asked of the session; without an answer nothing is
-/// restricted. Each test writes `restricted`; when it fails, it has not been made.
+/// restricted. Each test writes `restricted`; a failure code means that the test could not be made.
 KIV_INTERFACE(KIVIPDMProdSpecChecker, "")
 class KIVIPDMProdSpecChecker : public virtual KIVBaseUnknown {
  public:

@@ -26,7 +26,8 @@ class KIVIOmbDocumentReadAttribute : public virtual KIVBaseUnknown {
   virtual HRESULT GetValue(KIVUnicodeString& value) = 0;
 };
 
-/// The tree of a part. Absent: its nodes are redrawn one by one.
+/// Redraws the tree of a part as a whole. Asked of a part; when it doesn't answer, the nodes are
+/// redrawn one by one.
 KIV_INTERFACE(KIVIPartGraph, "")
 class KIVIPartGraph : public virtual KIVBaseUnknown {
  public:

@@ -1,4 +1,4 @@
-// What "PRDREP" features and virtual representations answer. Their view is in
+// The interfaces that "PRDREP" features and virtual representations answer. Their 3D view is in
 // KIVRepresentationView.cpp.
 
 #include <memory>
@@ -27,8 +27,8 @@
 #include "platform/visualization/KIVExtIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 
-/// The model events of a representation. Counts its showings; as long as there is one, the model
-/// events of its shapes are connected to them.
+/// The model events of a representation. Counts how often the representation is shown. While it is
+/// shown, listeners of the representation also hear of changes to its shapes.
 class KIVERepresentationEvents final : public KIVExtIModelEvents {
   KIV_CLASS(KIVERepresentationEvents)
 

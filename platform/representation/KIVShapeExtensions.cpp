@@ -1,4 +1,5 @@
-// What shapes and their elements answer as features. Their 3D views are in KIVShapeViews.cpp.
+// The interfaces that shapes and their elements answer as features. Their 3D views are in
+// KIVShapeViews.cpp.
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"

@@ -54,7 +54,7 @@ KIVVirtualRep_var KIVVirtualRep::GetOther(const KIVUnicodeString& name) {
   return others_.emplace_back(other);
 }
 
-// Drawing makes several of these for each occurrence, so the usual case takes no query.
+// Drawing makes several KIVShapeLinks for each occurrence, so the usual case takes no query.
 KIVShapeLinks::KIVShapeLinks(const KIVBaseUnknown* representation)
     : representation_(representation),
       key_(LatestShapesKey()),

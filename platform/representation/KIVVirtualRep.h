@@ -18,7 +18,7 @@ class KIVVirtualRep : public virtual KIVBaseUnknown {
  public:
   /// Stands for the default representation, and has the name "Default". Does not hold the product.
   explicit KIVVirtualRep(KIVBaseUnknown* product);
-  /// One that stands for the representation of that name; the same object each time.
+  /// The KIVVirtualRep for the representation of that name; the same object each time.
   KIVVirtualRep_var GetOther(const KIVUnicodeString& name);
 
   const KIVUnicodeString& GetName() const { return name_; }

@@ -154,7 +154,8 @@ class Components {
     return GivePart(component, *MakeDataExtension(component, *shortcut.extension), distance);
   }
 
-  /// `part` is the component or one of its data extensions.
+  /// The interface that lies `distance` bytes behind the start of `part`, with a reference. `part`
+  /// is the component or one of its data extensions.
   static Found GivePart(KIVBaseUnknown& component, KIVBaseUnknown& part, std::ptrdiff_t distance) {
     ++component.m_references;
     return {reinterpret_cast<char*>(&part) + distance, &component};
@@ -378,7 +379,8 @@ class Components {
     return extension;
   }
 
-  /// Takes over the reference on `behind`.
+  /// Makes an adapter for the object `behind`, whose reference it takes over, and gives its
+  /// interface.
   [[gnu::noinline]] static Found GiveThroughAdapter(KIVBaseUnknown& behind, Answer& answer) {
     auto held = KIVBaseUnknown_var::Adopt(&behind);
     Block block(sizeof(AdapterHead) + answer.tie.adapter.size);

@@ -74,7 +74,8 @@ struct Publisher {
   /// Takes the ended subscriptions out of their channels, as soon as no dispatch is under way.
   void Sweep() {
     if (dispatchDepth != 0) return;
-    List<Subscription> swept;  // What their callbacks hold goes last: it may call back here.
+    // Destroyed last: callbacks may hold objects whose destructors call back here.
+    List<Subscription> swept;
     for (const Subscription* subscription : ended) {
       swept.splice(swept.end(), subscription->channel->subscriptions, subscription->inChannel);
     }

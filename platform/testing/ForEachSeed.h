@@ -10,9 +10,10 @@
 
 #include "platform/system/KIVSessionState.h"
 
-/// Runs the seeds 1 to `briefCount`, each in a session of its own, until one fails. KIV_SEED runs
-/// that one alone. KIV_SOAK_SECONDS goes on from the first seed for that long, and prints each
-/// before it runs, so that a crash can be repeated too.
+/// Runs the seeds 1 to `briefCount`, each in a session of its own, until one fails. The variable
+/// KIV_SEED gives one seed to run alone. KIV_SOAK_SECONDS adds further seeds until that many
+/// seconds have passed. Each seed is then printed before it runs, so that a crash can be repeated,
+/// too.
 inline void ForEachSeed(int briefCount, const std::function<void(unsigned seed)>& run) {
   const char* const seconds = std::getenv("KIV_SOAK_SECONDS");
   const char* const only = std::getenv("KIV_SEED");

@@ -7,8 +7,9 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// A data-management side that writes down what it is told. While one lives, every document answers
-/// `KIVIPDMLog1` (in the module's tests also `KIVIPDMLog`) and every feature is loggable.
+/// Stands for a data-management system in tests, and writes down what it is told. While one exists,
+/// every document answers `KIVIPDMLog1` (in the module's tests also `KIVIPDMLog`) and every feature
+/// is loggable.
 class RecordingDataManager {
  public:
   struct Entry {
@@ -25,14 +26,14 @@ class RecordingDataManager {
   RecordingDataManager(const RecordingDataManager&) = delete;
   RecordingDataManager& operator=(const RecordingDataManager&) = delete;
 
-  /// The one that lives, or null.
+  /// The RecordingDataManager that exists; null when there is none.
   static RecordingDataManager* Current();
 
   void Record(Entry entry) { entries_.push_back(std::move(entry)); }
-  /// What was told since the last call of either, in order.
+  /// What was told since the last call of Take or TakeLines, in order.
   std::vector<Entry> Take() { return std::exchange(entries_, {}); }
-  /// The same as lines with the present names of the features: "creation Pump.1",
-  /// "modification 12 Pump.1 text".
+  /// Does what Take does, but gives lines with the present names of the features: "creation
+  /// Pump.1", "modification 12 Pump.1 text".
   std::vector<std::string> TakeLines();
 
   /// The documents that answer `KIVIPDMPersistency`, with their modes.

@@ -15,8 +15,8 @@ class KIVINavigateObjectModify : public virtual KIVBaseUnknown {
   virtual KIVPathElement* GetPath(int& done) = 0;
 };
 
-/// Does the same for a product that is shown as a background. A product is asked for this interface
-/// first.
+/// A KIVINavigateObjectModify for products that are shown as a background. The tree asks a product
+/// for this interface first.
 KIV_INTERFACE(KIVINavigateObjectModifyBGO, "", KIVINavigateObjectModify)
 class KIVINavigateObjectModifyBGO : public KIVINavigateObjectModify {};
 

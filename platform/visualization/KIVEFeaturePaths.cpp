@@ -1,4 +1,4 @@
-// Make the paths to connectors, shapes and parameters. Those to products are made in product/view.
+// Makes the paths to connectors, shapes and parameters. Paths to products are made in product/view.
 
 #include <vector>
 

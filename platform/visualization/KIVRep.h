@@ -39,7 +39,7 @@ class KIVRep : public virtual KIVBaseUnknown {
   int GetNbParents() const { return nbParents_; }
   /// The component that it draws, borrowed; null when no view keeps it.
   KIVBaseUnknown* GetModelObject() const;
-  /// The alias of that component, else its type, else the class of the representation.
+  /// The alias of the component that it draws, else its type, else the class of the representation.
   KIVUnicodeString GetModelName() const;
 
   enum { ImposesColor = 4, ImposesOnAllLevels = 1024 };

@@ -48,7 +48,7 @@ class ImplementationCCP_SPEC : public KIVICutAndPastable {
   int BoundaryExtractLight(KIVListValKIVBaseUnknown_var& boundary,
                            const KIVListValKIVBaseUnknown_var* selection,
                            const KIVFormat* format) const;
-  /// A paste in which no target is asked.
+  /// Pastes without calling Paste of the targets.
   KIVListValKIVBaseUnknown_var PasteLight(KIVListValKIVBaseUnknown_var& objects,
                                           KIVListValKIVBaseUnknown_var* targets,
                                           const KIVFormat* format);

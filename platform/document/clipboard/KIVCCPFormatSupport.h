@@ -4,8 +4,8 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVList.h"
 
-/// The two steps with which another application frames a paste in its own format. It registers its
-/// class on the late type "<format>_CCPSupport"; none is supplied.
+/// Lets an application run code before and after a paste in its own format. The application
+/// registers its class on the late type "<format>_CCPSupport"; none is supplied.
 KIV_INTERFACE(KIVCCPFormatSupport, "")
 class KIVCCPFormatSupport : public virtual KIVBaseUnknown {
  public:
@@ -17,7 +17,8 @@ class KIVCCPFormatSupport : public virtual KIVBaseUnknown {
                        KIVListValKIVBaseUnknown_var& result) = 0;
 };
 
-/// E_FAIL and null for a format without a support, which is usual.
+/// Makes the KIVCCPFormatSupport of a format. E_FAIL and null when no application has registered
+/// one, which is usual.
 HRESULT KIVCreateCCPFormatSupport(const KIVFormat* format, KIVBaseUnknown* receiver,
                                   KIVCCPFormatSupport*& support);
 void KIVDeleteCCPFormatSupport(KIVCCPFormatSupport* support);

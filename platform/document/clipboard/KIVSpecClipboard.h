@@ -17,8 +17,8 @@ class KIVSpecClipboard {
   static HRESULT Copy(const KIVListValKIVBaseUnknown_var& selection);
   /// Pastes into a feature, a path or a container. No format: the first one of the receiver's that
   /// the clipboard holds. E_FAIL when none fits, or the target takes nothing; the last error tells
-  /// why. `pasted` lists each new instance, but of new references ("KIVSpecBreakLink") only one,
-  /// the last, for all.
+  /// why. `pasted` lists the new instances. In the format "KIVSpecBreakLink", which makes new
+  /// references too, it lists only the last one.
   static HRESULT Paste(KIVBaseUnknown* target, const char* format,
                        KIVListValKIVBaseUnknown_var& pasted);
   /// Copy, then Delete. What the copy leaves out of the selection stays where it is: S_FALSE.

@@ -117,7 +117,7 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
       pairs.emplace_back(element, counterpart);
       if (known == counterpart) return;
       associations.AddAssociation(element, counterpart);
-      KIVSpecCopies::Note(counterpart);  // since something may be noted for the element
+      KIVSpecCopies::Note(counterpart);  // since Note may have been called for the element
       ++mapped;
     };
     ForEachComponentPair(father, copiedFather, KIVSpecCopies::ListTelling, map);

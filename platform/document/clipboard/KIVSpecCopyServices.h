@@ -17,14 +17,16 @@ int KIVSpecInstRefSaveLink(KIVISpecObject* feature);
 /// needs it earlier may call it, too.
 void KIVSpecJoinCopies(const KIVBaseUnknown_Associations& associations);
 
-/// Associates, level by level, what KIVSpecCopies::ListTelling gives for the source with the
-/// features in the same places below the copy. `mapped` is the number of new pairs; the result
-/// counts the pair of source and copy too, and is 0 when one of them is missing.
+/// Associates the features below the source with those in the same places below the copy, level by
+/// level. Features without anything of their own are left out (KIVSpecCopies::ListTelling).
+/// `mapped` is the number of new pairs; the result counts the pair of source and copy too, and is 0
+/// when one of them is missing.
 int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
                          KIVBaseUnknown_Associations& associations, int& mapped);
 
-/// A new instance of `reference` with all that `model` has of its own, and with what it shows
-/// through features that lie between the two. Without a name it has the model's. Empty on failure.
+/// Makes an instance of `reference` that has the values of `model`: its own and, when `model` is an
+/// instance of an instance of `reference`, also those of the features between the two. Without a
+/// name it has the model's. Empty on failure.
 KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
                                  const KIVUnicodeString& name, KIVIContainer* container);
 

@@ -54,7 +54,8 @@ class KIVDocumentFile {
 
   /// Checks the file, gives an empty document its containers, pointed documents, features and time
   /// stamp, and closes the file. Runs no start-up and follows no link. After a failure the caller
-  /// discards the document. What was read `ahead` serves when the file has not changed since.
+  /// discards the document. If the file was read `ahead` and has not changed since, it is not read
+  /// again.
   ///   "ERR_2002" no file, or no right to read it    "ERR_2004" written by a newer release
   ///   "ERR_2003" no document, or of another type    "ERR_2005" damaged
   ///   "ERR_2012" somebody else has been saving it for ten seconds
@@ -64,7 +65,7 @@ class KIVDocumentFile {
   /// new file. Whatever happens meanwhile, the path holds the old content or the new. Name and
   /// flags of the document are the caller's to set afterwards; a failure changes nothing.
   ///   "ERR_2006" with Refuse: somebody else has saved there, or it is another file
-  ///   "ERR_2007" it cannot be written, or could not be opened again    "ERR_2014" nor its folder
+  ///   "ERR_2007" it cannot be written, or could not be opened again    "ERR_2014" no such folder
   ///   "ERR_2012" locked by somebody else    "ERR_2013" a file there is replaced only under a lock
   HRESULT Save(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile);
 
@@ -72,7 +73,8 @@ class KIVDocumentFile {
   /// Save does not know of that file.
   static HRESULT SaveCopy(KIVDocument& document, const KIVUnicodeString& path);
 
-  /// Call this for a document that was made from a template: it has no file of its own yet.
+  /// Forgets the file that was read. Call this for a document that was made from a template, since
+  /// it has no file of its own yet.
   void Forget();
 
  private:

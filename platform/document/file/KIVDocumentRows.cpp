@@ -193,7 +193,8 @@ class Maker final : public KIVBlockEncoder::Rows {
     for (const std::uint32_t number : writer.ListChanged()) {
       const std::uint32_t block = number / kKIVFeaturesPerBlock;
       if (std::exchange(previous, block) == block) continue;
-      // Where many features were removed, the record may already hold one behind this block.
+      // `m_record` holds the next feature, which may lie behind this block, since all of this
+      // block's features may be removed.
       const std::uint32_t first = block * kKIVFeaturesPerBlock;
       if (more && m_record.id.number <= first) more = writer.WriteFrom(first, m_record);
       more = AddBlock(block, writer, more);

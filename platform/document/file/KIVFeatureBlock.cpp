@@ -102,10 +102,11 @@ KIVFeatureId GetId(std::string_view& rest) {
   return {GetNumber(rest), GetFixed<std::uint32_t>(rest)};
 }
 
-/// A feature is marked as out of date or as up to date, never as both. So a file says with both
-/// marks that a copy is left over. An older version of the program, which knows no such copies,
-/// finds one that is out of date, and does not refuse the document. A copy that has a mark of its
-/// own keeps that.
+/// Turns the flag kLeftOver of a copy into the form that it has in a file, or back when `isInFile`.
+/// In a file the copy has both marks instead, "out of date" and "up to date", which no feature has
+/// otherwise. An older version of the program, which knows no such flag, takes the copy for one
+/// that is out of date, and does not refuse the document. A copy that has one of the marks already
+/// is stored as it is.
 std::uint8_t ExchangeLeftOver(std::uint8_t flags, bool isInFile) {
   constexpr int kMarks = KIVFeatureRecord::kOutOfDate | KIVFeatureRecord::kUpToDate;
   constexpr int kEither = KIVFeatureRecord::kLeftOver | kMarks;

@@ -70,7 +70,7 @@ class KIVBlockDecoder {
 
   Rows& m_rows;
   std::deque<std::string> m_bytesOfLinks;
-  std::unordered_map<std::string_view, KIVFeatureLink> m_linksOfFile;  // By those.
+  std::unordered_map<std::string_view, KIVFeatureLink> m_linksOfFile;  // By m_bytesOfLinks.
   std::u16string m_units;
 
   std::string_view m_rest;

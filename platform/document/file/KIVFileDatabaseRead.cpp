@@ -53,7 +53,8 @@ void CheckSchema(KIVSqliteDatabase& database) {
   KIVRequireOfFile(missing.empty(), "a table is missing");
 }
 
-/// The sum covers the rows. This covers the rest, such as the free pages that a later save uses.
+/// Checks the pages of the database. The sum of the file covers only the rows, and not, for
+/// example, the free pages that a later save uses.
 void CheckPages(KIVSqliteDatabase& database, std::int64_t fileSize) {
   // SQLite itself misses only the loss of less than a page.
   const std::int64_t pageSize = database.QueryInteger("PRAGMA page_size");
@@ -187,7 +188,9 @@ bool IsAccessProblem(const KIVSqliteError& error) {
   }
 }
 
-/// `file` must be no symbolic link, since a journal lies beside the file itself.
+/// Calls `read` with the open file: under a lock where the disk has locks, and with a copy of the
+/// file when its journal can be neither rolled back nor deleted. `file` must be no symbolic link,
+/// since the journal lies beside the file itself.
 void ReadFile(const std::string& file, const Reader& read) try {
   const KIVPlainLocale plain;  // so that the log has the reasons of failures in English
   KIVCheckFileHeader(file);

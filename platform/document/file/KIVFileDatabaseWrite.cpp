@@ -100,7 +100,8 @@ void Fill(const KIVScratchFile& file, bool isLasting, const KIVRowMaker& makeRow
   Commit(database, head, sum, save);
 }
 
-/// A document file, held against other savers from the look at it until the end of the save.
+/// A document file that is locked against other savers, from the first look at it until the end of
+/// the save.
 struct LockedFile {
   explicit LockedFile(const std::string& path) : database(path) {
     // EXTRA: a power cut after the save cannot bring the journal back. No spilling: the file is

@@ -24,7 +24,7 @@ struct KIVSqliteError {
 /// transaction and gives up its locks.
 class KIVSqliteDatabase {
  public:
-  /// SQLite takes shorter paths than the system does.
+  /// Whether SQLite can open a file at this path. It takes shorter paths than the system does.
   static bool CanWorkAt(const std::string& fullPath);
   /// False where the program brings an SQLite, or has set it up, for one thread alone.
   static bool CanWorkOnThreads();

@@ -54,7 +54,7 @@ class TestDocument final : public KIVInit, public KIVIDocPersistencyExits {
   HRESULT ExecuteAfterSave(KIVDocument* document) override { return Note("saved", document); }
 
  private:
-  /// Every exit fails, which must not stop an open or a save.
+  /// What each persistency exit returns: a failure, which must not stop an open or a save.
   struct Failure {
     operator HRESULT() const { return E_FAIL; }
   };

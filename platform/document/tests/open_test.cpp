@@ -306,7 +306,7 @@ TEST_F(Lifetime, RemoveRefusesADocumentInUseUnlessForced) {
   EXPECT_THAT(line->GetDocsForUndo(), IsEmpty());
   EXPECT_THAT(bolt->IsPointedBy(), IsEmpty());
 
-  // All that was held of it stays callable.
+  // Handles of the closed document and of its objects stay callable.
   EXPECT_TRUE(pump->IsNull() && container->IsNull() && root->IsNull());
   EXPECT_THAT(container->ListMembersHere("KIVISpecObject"), IsEmpty());
   EXPECT_FALSE(RootOf(pump) || pump->GetCompoundContainer());
