@@ -24,9 +24,10 @@ bool HangsOnOthers(const KIVDocument& document) {
   return state.stage == Stage::Open && !state.isWanted && !document.HasEdits() && state.keeps == 0;
 }
 
-/// Whether an entry of a holder keeps the document that it names in session. An entry without links
-/// does so too, since an undo may bring links back. But when the user is `closing` that document,
-/// such an entry only keeps it while the undo history of the holder has a lock on it.
+/// Whether `entry`, by which one document names another, keeps that other one in session. An entry
+/// without links does so too, since an undo may bring links back. But when the user is `closing`
+/// the other document, an entry without links keeps it only while the undo history of the first one
+/// has a lock on it.
 bool Keeps(const KIVPointedDocument& entry, const KIVDocument* closing) {
   if (entry.LinkCount() > 0 || entry.Target() != closing) return true;
   return std::ranges::count(closing->State().locks, &entry.Holder().document) > 0;

@@ -55,7 +55,8 @@ class KIVDocumentTable {
   void CloseOrphans();
 
   std::vector<KIVDocument_var> m_all;  // Closed ones too: callers may still hold their address.
-  std::unordered_map<KIVUnicodeString, std::vector<std::size_t>> m_linkedByPath;  // In m_all.
+  // Positions in m_all.
+  std::unordered_map<KIVUnicodeString, std::vector<std::size_t>> m_linkedByPath;
   std::vector<KIVDocument*> m_open;
   std::unordered_map<KIVUnicodeString, std::vector<KIVDocument*>> m_byLowerCaseName;
   std::vector<KIVDocument*> m_abandoned;  // Documents at which a closed one pointed.

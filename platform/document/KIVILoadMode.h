@@ -5,8 +5,8 @@
 
 class KIVDocument;
 
-/// The work mode of a loaded document: session state, "EditMode" after an open. Answered by
-/// "KIVPart" and "KIVShape".
+/// The work mode of a loaded document. It lasts for the session, and is "EditMode" after an open.
+/// Answered by "KIVPart" and "KIVShape".
 KIV_INTERFACE(KIVILoadMode, "")
 class KIVILoadMode : public virtual KIVBaseUnknown {
  public:

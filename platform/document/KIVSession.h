@@ -53,7 +53,7 @@ class KIVBeginDocUnloadNotif : public KIVNotification {
  public:
   explicit KIVBeginDocUnloadNotif(const KIVListPtrKIVDocument& documents = {});
 
-  /// The documents that are about to go, hashed by address. Borrowed.
+  /// The documents that are about to be unloaded, hashed by address. Borrowed.
   KIVHashTabKIVDocument* GetDocToUnloadHTabOnAddr() { return &m_documents; }
 
  private:
@@ -67,7 +67,7 @@ class KIVEndDocUnloadNotif : public KIVNotification {
  public:
   explicit KIVEndDocUnloadNotif(int failed = 0) : m_failed(failed) {}
 
-  /// 1 when at least one of the documents stayed.
+  /// 1 when at least one of the documents could not be unloaded.
   int UnloadFailed() const { return m_failed; }
 
  private:

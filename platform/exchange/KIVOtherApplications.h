@@ -34,5 +34,5 @@ class KIVIPartGraph : public virtual KIVBaseUnknown {
   virtual void Refresh() = 0;
 };
 
-/// Argument of the scan operations of products.
+/// Argument of KIVIProduct::SetScanId and GetScanId.
 enum FilterMode { FILTER_NONE = 0 };

@@ -13,7 +13,7 @@ class KIVDiaNoEngine {
   /// The engine of the session; never null, also in batch.
   static KIVDiaNoEngine* GetNoEngine();
 
-  /// 0: neither runs. 1: an undo is running. 2: a redo is running.
+  /// 1 while an undo is running, 2 while a redo is running, else 0.
   int GetUndoRedoMode();
   /// Drops the history of the editor's document; the session's engine drops that of all documents.
   /// May be called at any time. Returns whether there was a history.

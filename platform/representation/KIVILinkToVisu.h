@@ -14,6 +14,7 @@ class KIVILinkToVisu : public virtual KIVBaseUnknown {
   /// Keeps the object's document in session until Unlock.
   virtual HRESULT Lock() = 0;
   virtual HRESULT Unlock() = 0;
-  /// S_OK design data, S_FALSE boundary representation, E_FAIL a visualization file.
+  /// What is drawn. S_OK: design data; S_FALSE: a boundary representation; E_FAIL: a visualization
+  /// file.
   virtual HRESULT IsDesignMode() = 0;
 };

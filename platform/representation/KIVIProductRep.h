@@ -49,7 +49,7 @@ class KIVIProductRep : public virtual KIVBaseUnknown {
   /// S_OK when the product has a representation of that name, else E_FAIL.
   virtual HRESULT IsAssociated(const KIVUnicodeString& name) = 0;
   virtual int GetSize() = 0;
-  /// KIVIPrdRepresentation::SwapShape of each representation; `mode` is a repMode.
+  /// Calls KIVIPrdRepresentation::SwapShape on each representation; `mode` is a repMode.
   virtual HRESULT SwapActiveShapeRep(KIVListValKIVBaseUnknown_var*& in,
                                      KIVListValKIVBaseUnknown_var*& out, int mode,
                                      unsigned char flag) = 0;

@@ -25,9 +25,10 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
   virtual HRESULT ListActiveReps(KIVBaseUnknown* product, KIVListValKIVBaseUnknown_var& list) = 0;
 
   virtual HRESULT SetActivationState(KIVBaseUnknown* product, int on) = 0;
-  /// -1 unknown, 0 off, 1 on.
+  /// Gives whether the scene has switched the product on: 1 on, 0 off, -1 unknown.
   virtual HRESULT GetActivationState(KIVBaseUnknown* product, int& state) = 0;
-  /// Settles an unknown state: on when the product has an active representation here.
+  /// Sets the activation state when it is unknown: to 1 if the product has an active representation
+  /// in the scene, else to 0.
   virtual HRESULT InitActivation(KIVBaseUnknown* product) = 0;
 
   virtual HRESULT SetPosition(KIVBaseUnknown* product, const KIVMathTransformation& position) = 0;

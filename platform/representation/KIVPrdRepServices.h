@@ -17,8 +17,8 @@ class KIVPrdRepServices {
   /// The document of a shape; null while it is not in session. Loads nothing.
   static KIVDocument* GetDocumentInSession(const KIVIPrdRepresentation* representation, int shape);
 
-  /// Appends one feature for each shape that the load rule gives: the shape when it is a feature,
-  /// else the first root of its document.
+  /// Appends one feature for each shape that is loaded, or may be loaded by the load rule
+  /// (KIVIPrdRepresentation): the shape when it is a feature, else the first root of its document.
   static HRESULT ListShapeAndRoots(KIVIPrdRepresentation* representation,
                                    KIVListValKIVBaseUnknown_var& list);
 

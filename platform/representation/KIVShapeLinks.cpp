@@ -26,8 +26,8 @@ KIVISpecAttrKey*& LatestShapesKey() {
   return KIVSessionState<Latest>().key;
 }
 
-/// Follows the references of a feature as far as they are loaded, and gives the link where that
-/// ends.
+/// Goes from the feature to its reference, to the reference of that, and so on. Gives the stored
+/// link to the last one, which may not be loaded.
 _SEQUENCE_octet LastLinkFrom(const KIVISpecObject_var& feature) {
   if (!feature) return {};
   _SEQUENCE_octet link = LastLinkFrom(feature->GetReference());

@@ -16,7 +16,8 @@ class KIVVirtualRep : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVVirtualRep)
 
  public:
-  /// Stands for the default representation, and has the name "Default". Does not hold the product.
+  /// Stands for the default representation, and has the name "Default". Holds no reference on the
+  /// product.
   explicit KIVVirtualRep(KIVBaseUnknown* product);
   /// The KIVVirtualRep for the representation of that name; the same object each time.
   KIVVirtualRep_var GetOther(const KIVUnicodeString& name);

@@ -292,7 +292,8 @@ class Components {
     return late ? late : firstOf(Type::Of(component.KIVDynamicClass()));
   }
 
-  /// Fills the shortcut for a query to which `answer` has just been given; null: there is none.
+  /// Fills the shortcut for a query that `answer` has just answered; null when the component does
+  /// not have the interface.
   static void Note(Shortcut& shortcut, const Answer* answer) {
     if (!answer) {
       shortcut.way = Way::NoAnswer;
@@ -343,7 +344,7 @@ class Components {
   }
 
   /// Keeps a code extension for the next request, which is sound since it holds no data. False when
-  /// enough of them wait, and for one that has subscriptions to end.
+  /// enough of them are kept, and for an extension that has subscriptions to end.
   static bool Spare(KIVBaseUnknown& extension) {
     const Type& type = Type::Of(extension.KIVDynamicClass());
     if (type.spareCount >= kMostSpares || extension.m_hasManager || extension.m_hasSubscribed) {

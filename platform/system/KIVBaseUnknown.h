@@ -79,9 +79,9 @@ class KIVBaseUnknown : public KIVSlabAllocated {
 
   // Identity
 
-  /// 0: the component, which is the one pointer to compare and to hash, and never null. 1: the
-  /// extension of which this pointer is an interface; null when it is one of the component itself.
-  /// Both are borrowed.
+  /// With 0, gives the component: the one pointer to compare and to hash, and never null. With 1,
+  /// gives the extension of which this pointer is an interface; null when it is an interface of the
+  /// component itself. Both are borrowed.
   KIVBaseUnknown* GetImpl(int which = 0) const {
     if (which != 0) return GetExtension();
     return m_role == Role::Component ? const_cast<KIVBaseUnknown*>(this) : m_component;

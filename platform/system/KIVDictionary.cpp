@@ -58,8 +58,8 @@ const Type* StandIn(const Type* extension, const TypeList& allRanked) {
   return extension;
 }
 
-/// The hash of a name. Of a longer name only the length and both ends count, which tell nearly all
-/// names apart.
+/// The hash of a name. Of a name with eight letters or more, only the length, the first eight and
+/// the last eight count, which tell nearly all names apart.
 std::size_t HashOf(std::string_view name) {
   std::uint64_t start, end;
   if (name.size() < sizeof start) return std::hash<std::string_view>()(name);
@@ -248,7 +248,8 @@ void AddTie(KIVMetaClass& meta, KIVMetaClass& interface, bool isInherited, CastF
 
 }  // namespace kiv_detail
 
-// Here, so that a query by name or identifier gets its answer in one call.
+// Defined in this file, and not with the rest of KIVMetaClass, so that the compiler can put the
+// search of the dictionary into these functions.
 
 KIVMetaClass* KIVMetaClass::Find(const char* name) {
   return name ? kiv_detail::Dictionary::Get().Find(name) : nullptr;

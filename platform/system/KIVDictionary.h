@@ -68,9 +68,11 @@ struct Type final : KIVMetaClass {
   std::vector<Answer*> answers;      // By interface number.
 };
 
-/// How an earlier query went, kept where the next one must go the same way: the first answer gave
-/// the interface, without a condition or an adapter, or there is no answer. Using a shortcut reads
-/// one line of memory, where searching the dictionary reads six, each after the other.
+/// Remembers how a query went, so that the next one for the same interface, on a component of the
+/// same kind, need not search the dictionary. It is kept only where the next query must go the same
+/// way: the first class that was asked gave the interface, without a condition or an adapter, or no
+/// class has it. Using a shortcut reads one cache line, searching the dictionary six, each after
+/// the other.
 struct alignas(32) Shortcut {
   enum class Way : std::uint8_t { Unknown, NoAnswer, Component, DataExtension, CodeExtension };
 
@@ -100,7 +102,7 @@ class Dictionary {
 
   void AddInterface(Type& interface, const IID& iid);
   void SetSuperType(Type& lateType, Type& superType);
-  /// To be called after any change to what types have registered.
+  /// Call this after each registration: what was worked out from the earlier ones is dropped.
   void ForgetResolved();
 
   std::uint16_t NumberOf(Type& lateType);

@@ -11,5 +11,6 @@ int KIVPutEnv(const char* name, const char* value);
 
 /// Whether the variable is defined, whatever its value.
 inline bool KIVIsEnvSet(const char* name) { return KIVGetEnv(name) != nullptr; }
-/// Does the same for a switch that is read once: the first answer holds for the session.
+/// Whether the variable was defined at the first call for it in this session. Later changes to the
+/// variable have no effect.
 bool KIVIsEnvSetOnce(const char* name);

@@ -28,7 +28,8 @@ bool KIVIsLink(const KIVUnicodeString& path);
 std::string KIVResolveLinks(const std::filesystem::path& path);
 /// The path as the user writes it on this system.
 KIVUnicodeString KIVGetPrintablePath(const KIVUnicodeString& path);
-/// The folder that the settings "DLNames" give a logical name: 0 when declared, else 1 and "".
+/// Gives the folder that the settings "DLNames" declare for a logical name, and returns 0. Returns
+/// 1, and an empty folder, when they declare none.
 int KIVGetDLName(const KIVUnicodeString& name, KIVUnicodeString& folder);
 
 /// The folder of catalogs and shipped settings: the variable "KIVDataPath", else the one that was

@@ -13,7 +13,7 @@ struct KIVProperty {
 using _SEQUENCE_Property = KIVSequence<KIVProperty>;
 
 /// Named values that a feature has beside its attributes. They are stored and undoable, can be read
-/// on a broken feature, and are not inherited by instances.
+/// even if the start-up of the feature is missing, and are not inherited by instances.
 KIV_INTERFACE(KIVIProperty, "")
 class KIVIProperty : public virtual KIVBaseUnknown {
  public:

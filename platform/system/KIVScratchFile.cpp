@@ -67,7 +67,7 @@ bool KIVOpenFile::Lock(Bytes bytes) const {
 }
 
 bool KIVOpenFile::IsLockedByOther(Bytes bytes) const {
-  struct flock lock = WriteLock(bytes);  // becomes the one that is in the way
+  struct flock lock = WriteLock(bytes);  // fcntl puts the lock of the other process here
   return fcntl(m_number, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
 }
 
@@ -139,6 +139,6 @@ bool KIVScratchFile::BecomeTarget() {
     return true;
   }
   if (struct stat other{}; lstat(m_target.c_str(), &other) == 0) return false;
-  ReplaceTarget();  // a file system that knows only the plain rename
+  ReplaceTarget();  // for a file system without RENAME_NOREPLACE
   return true;
 }

@@ -15,7 +15,8 @@
 /// regions.
 class KIVSlabs {
  public:
-  /// Every block is aligned to this, and to twice this when its size is a multiple of that.
+  /// Every block is aligned to kUnit bytes. One whose size is a multiple of 2 * kUnit is aligned to
+  /// that.
   static constexpr std::size_t kUnit = 8;
 
   static void* Take(std::size_t bytes) {

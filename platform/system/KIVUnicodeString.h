@@ -54,7 +54,7 @@ class KIVUnicodeString {
   bool operator>(const KIVUnicodeString& other) const { return other < *this; }
   bool operator<=(const KIVUnicodeString& other) const { return !(other < *this); }
   bool operator>=(const KIVUnicodeString& other) const { return !(*this < other); }
-  /// 2: identical, 1: equal apart from letter case, 0: different. This is no order.
+  /// 2: identical, 1: equal apart from letter case, 0: different. Texts can't be sorted with it.
   int Compare(const KIVUnicodeString& other) const;
   /// The hash is computed once, and shared by all copies of the text.
   std::size_t Hash() const;

@@ -34,7 +34,7 @@ class KIVTechnoRootExt : public virtual KIVITechnoLinkable {
   static KIVITechnoLinkable_var GetStep(const KIVBaseUnknown* object, const GUID& stepInterface);
 
  protected:
-  /// What `GetProtocol` hands out.
+  /// The name of the protocol, which `GetProtocol` hands out.
   virtual std::u16string_view Protocol() const { return {}; }
   /// Answers a `GetNamedObject` that is called while a path is resolved: whether the step before
   /// this one in the path was of that interface.

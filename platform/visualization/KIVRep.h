@@ -47,7 +47,7 @@ class KIVRep : public virtual KIVBaseUnknown {
   void SetInheritanceMode(int bits) { inheritanceMode_ |= bits; }
   int GetInheritanceMode() const { return inheritanceMode_; }
   void SetValues(const KIVVisPropertiesValues& values);
-  /// The look. The answer is valid until the look changes.
+  /// The look: the graphic properties that it is drawn with. Valid until the look changes.
   const KIVVisPropertiesValues& GetValues() const;
 
   /// One line for each representation from this one down, indented: object, position, look.
@@ -85,8 +85,8 @@ class KIV3DBagRep : public KIVRep {
   bool HasChild(const KIVRep& child) const { return FindEdge(child) != nullptr; }
   /// The child of this bag that holds `grandchild`, or null.
   const KIVRep* FindChildHolding(const KIVRep& grandchild) const;
-  /// The child at a position from 1; null outside the bag. It counts from the first child, so walk
-  /// a bag with ForEachChild.
+  /// The child at a position from 1; null outside the bag. Each call counts from the first child
+  /// on, so walk a bag with ForEachChild.
   KIVRep* GetChild(int position) const;
   /// Calls `visit` with each child. `visit` must not change this bag.
   template <class Visit>

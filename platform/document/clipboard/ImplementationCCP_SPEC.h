@@ -12,7 +12,8 @@ class ImplementationCCP_SPEC : public KIVICutAndPastable {
 
  public:
   KIVListPtrKIVFormat ListExtractFormats() override;
-  /// Appends the boundaries of the selected features, and answers the size of the whole.
+  /// Appends the selected features and all that must be copied with them. Returns the size of the
+  /// boundary.
   int BoundaryExtract(KIVListValKIVBaseUnknown_var& boundary,
                       const KIVListValKIVBaseUnknown_var* selection,
                       const KIVFormat* format) const override;

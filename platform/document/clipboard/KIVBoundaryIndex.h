@@ -4,9 +4,10 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The boundary of a copy lists all objects that are copied. This index tells in constant time
-/// whether an object is in it, which each object asks that adds itself. Without an index, it reads
-/// the whole list. So hold one while you ask many objects; the list may only grow meanwhile.
+/// The boundary of a copy lists all objects that are copied. Before an object is added, somebody
+/// must look whether it is listed already. This index tells that in constant time; without one,
+/// each look reads the whole list. So hold an index while many objects are added. Meanwhile the
+/// list may only grow.
 class KIVBoundaryIndex {
  public:
   explicit KIVBoundaryIndex(KIVListValKIVBaseUnknown_var& boundary);

@@ -32,7 +32,8 @@ void MapDirectComponents(KIVISpecObject* source, KIVISpecObject* copy,
 /// Puts a copy that has no father below the copy of its source's father, when there is one.
 void AttachToCopiedFather(KIVISpecObject* source, KIVISpecObject* copy,
                           const KIVBaseUnknown_Associations& associations);
-/// Makes a copy whose reference was cloned along with it an instance of that clone.
+/// When the reference of a copied feature was copied too, makes `copy` an instance of the copied
+/// reference.
 void FollowClonedReference(KIVISpecObject* copy, const KIVBaseUnknown_Associations& associations);
 
 }  // namespace kiv_clipboard

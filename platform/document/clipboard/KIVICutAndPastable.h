@@ -31,7 +31,8 @@ class KIVICutAndPastable : public virtual KIVBaseUnknown {
                                              const KIVFormat* format) = 0;
   /// Makes the copies and enters them in the associations.
   virtual int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) = 0;
-  /// Completes the copies once all of them exist. No targets: they lie in the clipboard.
+  /// Completes the copies once all of them exist. Without `targets`, the copies lie in the
+  /// clipboard.
   virtual int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
                      KIVListValKIVBaseUnknown_var* targets) = 0;
 

@@ -70,7 +70,8 @@ HRESULT CopySelection(Objects selection, Objects* copied) {
   const KIVICutAndPastable_var source(ContainerOf(*first));
   if (!source) return Refuse();
   if (const KIVICCPUpgradeCSO_var upgrade = source) {
-    // A selected feature is one occurrence. Without its path it might be taken for all of them.
+    // A path names one occurrence of a feature. The feature alone might be taken for all its
+    // occurrences.
     for (KIVBaseUnknown_var& selected : selection) selected = PathTo(selected);
     Objects upgraded;
     if (SUCCEEDED(upgrade->UpgradeSelection(selection, upgraded)) && !upgraded.IsEmpty()) {

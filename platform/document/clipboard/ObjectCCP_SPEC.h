@@ -18,14 +18,15 @@ class ObjectCCP_SPEC : public KIVICutAndPastable {
                              const KIVFormat* format) override;
 
   KIVListPtrKIVFormat ListPasteFormats() override;
-  /// The feature is the target. A plain feature takes nothing in: the copies stay without a father.
+  /// Called on the target of a paste. A plain feature takes no copies: they stay without a father.
   KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
                                      KIVListValKIVBaseUnknown_var* targets,
                                      const KIVFormat* format) override;
   /// Copies the feature, with its own values, into the container associated with its own, and below
   /// the copy of its father when there is one. 1 also when it had a copy already.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
-  /// The feature is a copy: aims its own pointers at the copies of their targets.
+  /// Called on a copy. Where the targets of its own pointers were copied too, makes the pointers
+  /// lead to these copies.
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
              KIVListValKIVBaseUnknown_var* targets) override;
 

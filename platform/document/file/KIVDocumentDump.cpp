@@ -149,7 +149,8 @@ class Dump {
     return "#" + to_string(id.number) + (m_everything ? ":" + to_string(id.birth) : "");
   }
 
-  /// On one line. UUIDs, as they stand in stored paths, are counted instead of shown.
+  /// The text in quotes, on one line. UUIDs in stored paths differ from run to run, so each is
+  /// replaced by a number, as "<uuid 1>".
   KIVString Quoted(const KIVUnicodeString& text) {
     KIVString quoted = "\"";
     KIVUuid uuid = KIVUuid::Nil();

@@ -11,7 +11,7 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little, "fixed-size values are copied as is");
 
-// The pieces that a record is made of, each written and read.
+// The kinds of values in a record: for each, a function that writes it and one that reads it.
 
 /// Seven bits a byte, the lowest first; the top bit says that more follow.
 void PutNumber(KIVBlob& bytes, std::uint64_t number) {

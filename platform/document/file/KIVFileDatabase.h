@@ -48,7 +48,8 @@ KIVDocumentRow KIVReadDocumentRow(KIVSqliteDatabase& database);
 
 // KIVFileDatabaseWrite.cpp
 
-/// Which blocks a save wants. The other tables are always given whole, `save` and `sum` left open.
+/// Which blocks a KIVRowMaker is to make. It always makes the other tables whole; the save itself
+/// fills in the columns `save` and `sum`.
 enum class KIVBlockChoice {
   All,
   Changed  ///< since the sighting; one that has lost all its features is given without bytes

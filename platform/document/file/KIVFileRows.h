@@ -102,7 +102,8 @@ class KIVRowHash {
     return sum;
   }
 
-  /// What the row of `document` adds to the sum that it holds.
+  /// What the row of `document` adds to the sum of the file. That sum is a column of the row, and
+  /// is taken as 0 here.
   static std::uint64_t Of(KIVDocumentRow row) {
     row.sum = 0;
     return Of<KIVDocumentRow>(row);

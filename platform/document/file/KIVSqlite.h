@@ -56,7 +56,8 @@ class KIVSqliteStatement {
  public:
   KIVSqliteStatement(KIVSqliteDatabase& database, const std::string& sql);
 
-  /// Starts anew with these parameters. Texts and blobs must live until the last Step.
+  /// Resets the statement and gives it these parameters. Texts and blobs must live until the last
+  /// Step.
   template <class... Values>
   KIVSqliteStatement& With(const Values&... values) {
     Reset();
