@@ -105,7 +105,8 @@ KIVUnicodeString KIVDocId::FullPath(const KIVUnicodeString& path) {
   std::error_code error;
   const std::filesystem::path absolute = std::filesystem::absolute(KIVToPath(path), error);
   if (error) return path;
-  // The file itself may be a symbolic link: its own name is the one that the user knows.
+  // Only the folder is resolved. If the file itself is a symbolic link, the user knows it by the
+  // name of the link.
   const auto folder = std::filesystem::weakly_canonical(absolute.parent_path(), error);
   return KIVFromPath((error ? absolute : folder / absolute.filename()).lexically_normal());
 }

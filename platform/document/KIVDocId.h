@@ -22,7 +22,7 @@ class KIVDocId final : public KIVIDocId {
   /// A new identifier, for a document that has no name yet.
   static KIVDocId_var MakeUnnamed(const KIVString& type);
 
-  /// Absolute, without "." and "..", and without symbolic links among its folders.
+  /// Makes the path absolute, without "." and "..", and without symbolic links among its folders.
   static KIVUnicodeString FullPath(const KIVUnicodeString& path);
   /// The full path at which the file itself lies: that of the target for a symbolic link.
   static KIVUnicodeString FileBehind(const KIVUnicodeString& fullPath);

@@ -38,7 +38,8 @@ void KIVDocument::SetStorageName(const KIVUnicodeString& name) {
   table.Rename(*this, newName);
   m_state->isNameProposed = false;
   if (SaveOperationAllowed()) {
-    // No file has this name yet, and a link to it will need one.
+    // No file has the new name yet. The document counts as changed, so that the next save makes
+    // one, which links by this name will need.
     m_state->isSaved = false;
     m_state->dirty = 1;
   }

@@ -42,7 +42,7 @@ class KIVDocument : public virtual KIVBaseUnknown {
   void ProposeStorageName(const KIVUnicodeString& name);
   /// The file name for the user; type and number ("KIVProduct2") while there is none.
   KIVUnicodeString displayName() const;
-  /// Stays the same object as long as the document lives, also when that is renamed.
+  /// The document's identifier. It stays the same object when the document is renamed.
   KIVIDocId_var GetDocId() const;
   KIVIDocEnvironment* GetDocEnvironment() const;
   /// Sets the environment and holds a reference on it. Null brings the file environment back.

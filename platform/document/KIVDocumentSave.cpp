@@ -91,7 +91,8 @@ class SaveRun {
     for (KIVDocument* const document : m_documents) document->State().savingAs = "";
   }
 
-  /// Without a path, the document goes where its users look for it.
+  /// Saves the document to this path. When that is empty, saves it where the documents that use it
+  /// look for it.
   HRESULT Run(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile) {
     Collect(document, path.IsEmpty() ? PathBeside(document, FolderAmongUsers(document)) : path);
     if (const HRESULT result = CheckPaths(); FAILED(result)) return result;

@@ -53,8 +53,8 @@ class KIVDocumentServices {
   /// saved: links of the copy to documents without a file hold for this session only.
   static HRESULT SaveCopy(KIVDocument* document, const KIVUnicodeString& path);
 
-  /// The user's unload: KIVIUnload on each, between two KIVSession::UNLOAD events. E_FAIL when one
-  /// of them stayed.
+  /// Unloads the documents for the user: calls KIVIUnload::Unload on each, between two
+  /// KIVSession::UNLOAD events. E_FAIL when at least one could not be unloaded.
   static HRESULT Unload(const KIVListPtrKIVDocument& documents);
   /// Closes the document through its LifeCycleObject; unsaved changes are lost. Without `force`, a
   /// document that is locked, or at which another open one points, is not closed: E_FAIL. It then

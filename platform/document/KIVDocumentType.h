@@ -19,7 +19,7 @@ struct KIVDocumentType {
 
   bool HasFile() const { return content == Content::Product || content == Content::Features; }
 
-  /// The row for that late type; null for a name that is no kind of "KIVDocument".
+  /// The KIVDocumentType of that late type; null for a name that is no kind of "KIVDocument".
   static const KIVDocumentType* Find(const char* lateType);
   /// The late type that a caller means: "Product" is "KIVProduct", and no type at all is the one
   /// that the suffix of the path names, in any letter case.

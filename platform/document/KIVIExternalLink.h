@@ -3,7 +3,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 #include "platform/system/KIVUnicodeString.h"
 
-/// One link to another document. Each function may answer that it cannot tell.
+/// One link to another document. Each function may fail when the answer is not known.
 KIV_INTERFACE(KIVIExternalLink, "")
 class KIVIExternalLink : public virtual KIVBaseUnknown {
  public:

@@ -21,7 +21,7 @@ class KIVILinkableObject : public virtual KIVBaseUnknown {
   /// Objects that have declared their interest in this one, for the session. Each is listed once.
   virtual void AddInverseLink(KIVBaseUnknown* source) = 0;
   virtual void RemoveInverseLink(KIVBaseUnknown* source) = 0;
-  /// A new list, or null when there is none.
+  /// The objects that AddInverseLink was given, in a new list; null when there is none.
   virtual KIVListValKIVBaseUnknown_var* GetInverseLinks() = 0;
 
   /// The name of a geometry; empty for anything else.

@@ -8,7 +8,8 @@
 KIV_INTERFACE(KIVINamingContext, "")
 class KIVINamingContext : public virtual KIVBaseUnknown {
  public:
-  /// `name` is one element in UTF-8. Empty when it is unknown or does not answer the interface.
+  /// Finds the object that `name` names, in UTF-8. Empty when there is none, or it does not answer
+  /// the interface.
   virtual KIVBaseUnknown_var GetObject_B(const _SEQUENCE_octet& name,
                                          const KIVBindParameters& parameters,
                                          const char* interfaceName) = 0;

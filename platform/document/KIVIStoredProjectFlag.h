@@ -8,6 +8,7 @@
 KIV_INTERFACE(KIVIStoredProjectFlag, "")
 class KIVIStoredProjectFlag : public virtual KIVBaseUnknown {
  public:
-  /// As read or last saved; empty for a container that was never saved.
+  /// Gives the version tags as they were read or last saved; none for a container that was never
+  /// saved.
   virtual HRESULT GetStoredFlags(KIVListValKIVUnicodeString& flags) = 0;
 };

@@ -7,7 +7,8 @@
 KIV_INTERFACE(KIVInit, "")
 class KIVInit : public virtual KIVBaseUnknown {
  public:
-  /// `creation`: 1 new, 0 loaded. Repeated calls must be harmless. An exception ends the open.
+  /// Starts the object up. `creation` is 1 for a new object, 0 for a loaded one. Repeated calls
+  /// must be harmless. An exception ends the open.
   virtual void Init(unsigned char creation) = 0;
   /// The root container when it answers the interface.
   virtual KIVBaseUnknown_var GetRootContainer(const char* interfaceName) = 0;

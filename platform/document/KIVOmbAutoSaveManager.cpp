@@ -50,7 +50,7 @@ struct AutoSave {
 
   void GiveUp() { file = KIVOpenFile(); }
 
-  /// After a failure the log is as it was.
+  /// Appends bytes to the log. After a failure the log is as it was.
   bool Append(std::string_view bytes) {
     if (pwrite(file, bytes.data(), bytes.size(), size) != std::ssize(bytes) ||
         fdatasync(file) != 0) {

@@ -60,7 +60,8 @@ class PlacesOfOpen : public virtual KIVBaseUnknown {
     if (const auto known = m_byName.find(key); known != m_byName.end()) return known->second;
     const KIVUnicodeString found = name.FindAmong(name.Places(nearPath));
     if (!found.IsEmpty())
-      // A missing one is looked for again: it may come meanwhile, as from a vault.
+      // A missing document is looked for again at the next link: it may have come meanwhile, as
+      // from a vault.
       m_byName[key] = found;
     return found;
   }

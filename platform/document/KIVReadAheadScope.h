@@ -13,15 +13,17 @@ class KIVReadAheadScope {
   KIVReadAheadScope(const KIVReadAheadScope&) = delete;
   KIVReadAheadScope& operator=(const KIVReadAheadScope&) = delete;
 
-  /// For the document library: reads the files on those threads. Null while no scope lives.
+  /// For the document library: the object that reads the files on further threads. Null while no
+  /// KIVReadAheadScope lives.
   static std::shared_ptr<KIVFilesAhead> Files();
 
   /// For the document library: call this when a link of this holder is followed while no scope
   /// lives. After several links of one holder, its others are likely to be followed too: then a
   /// scope begins, which lasts until EndRun.
   static void NoteSingle(const void* holder);
-  /// Ends that scope. Call EndRun before a file is written, since file locks do not keep the
-  /// threads of one process apart, and EndRunOf when the holder closes.
+  /// Both end the scope that NoteSingle has begun; EndRunOf does so only if it is that of `holder`.
+  /// Call EndRun before a file is written, since file locks do not keep the threads of one process
+  /// apart, and EndRunOf when the holder closes.
   static void EndRun();
   static void EndRunOf(const void* holder);
 

@@ -25,7 +25,7 @@ KIVIDocId_var KIVCreateDocIdFromNameB(const _SEQUENCE_octet& link);
 /// Sets `link` to the object in `document` that corresponds to the one that `old` names.
 HRESULT KIVReplaceDocInfo(_SEQUENCE_octet& link, const _SEQUENCE_octet& old, KIVIDocId* document);
 
-/// `equal` is 1 when both name the same object of the same document.
+/// Compares two links: `equal` is 1 when both name the same object of the same document, else 0.
 HRESULT KIVCompareName_B(const _SEQUENCE_octet& a, const _SEQUENCE_octet& b, int& equal);
 
 /// The object behind the link, when it answers the interface. For a link to a whole document that

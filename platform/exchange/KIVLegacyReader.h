@@ -17,7 +17,8 @@ class KIVLegacyReader : public virtual KIVBaseUnknown {
   /// The number of the element after `element`. Give 0 to get the first; the result is 0 after the
   /// last.
   virtual int GetNextElement(int element) = 0;
-  /// Does the same among the elements that are related to `element`: gives the one after `related`.
+  /// The number of the element after `related`, among those that are related to `element`. Give 0
+  /// to get the first; the result is 0 after the last.
   virtual int GetNextRelated(int element, int related) = 0;
   virtual HRESULT GetType(int element, int& type, int& subtype) = 0;
   /// Gives the bytes that an application has stored with the element under a key; valid until

@@ -43,7 +43,8 @@ class KIVIProductPCO : public virtual KIVBaseUnknown {
   virtual void AfterClipboardUpdate() = 0;
 };
 
-/// The mode can be set, but this library has no views: every product belongs to the active one.
+/// Answers for assemblies without work breakdowns. The mode can be set, but there is no view, and
+/// every product counts as part of the active one.
 class KIVWBSServices {
  public:
   static KIVWBSNavigMode GetWBSNavigMode();

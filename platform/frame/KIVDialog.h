@@ -40,8 +40,8 @@ class KIVDialog : public KIVCommand {
   void RequestDelayedDestruction();
 
  protected:
-  /// Called when the dialog appears. Has it answered, and writes that to the log. Windows override
-  /// this to do neither.
+  /// Called when the dialog appears. Has KIVDialogScript answer it, and writes the answer to the
+  /// log. Windows override this, since nobody has to answer them.
   virtual void OnShow();
   /// The text and the widgets of the dialog, for the log.
   virtual KIVUnicodeString Describe() { return {}; }

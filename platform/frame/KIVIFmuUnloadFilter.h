@@ -18,7 +18,7 @@ class KIVFmuReporter {
 KIV_INTERFACE(KIVIFmuUnloadFilter, "")
 class KIVIFmuUnloadFilter : public virtual KIVBaseUnknown {
  public:
-  /// Gives that document. When the unload is refused: E_FAIL, null, and the reason for `reporter`,
-  /// which may be null.
+  /// Gives the document to unload. When the unload is refused: E_FAIL, null, and the reason for
+  /// `reporter`, which may be null.
   virtual HRESULT GetDocumentToUnload(KIVFmuReporter* reporter, KIVDocument*& document) = 0;
 };

@@ -16,7 +16,7 @@ KIV_DEFINE_CLASS(KIVPrsRepModify, KIVNotification, KIVImplementation)
 
 namespace {
 
-// What the work mode of a document wants drawn for a shape; empty when it leaves that open.
+// What is drawn for a shape in the work mode of its document; empty when the work mode doesn't say.
 KIVBaseUnknown_var DrawnByWorkMode(const KIVBaseUnknown_var& source, KIVISpecAttrKey* key,
                                    int shape, KIVDocument* document) {
   const KIVIPrdLoadedMode_var mode(document);

@@ -7,6 +7,7 @@
 KIV_INTERFACE(KIVShapeFollower, "")
 class KIVShapeFollower : public virtual KIVBaseUnknown {
  public:
-  /// Draws them after each undo and redo from now on. A second call changes nothing.
+  /// From now on, draws the shapes and representations again after each undo and redo. A second
+  /// call changes nothing.
   virtual void FollowUndo() = 0;
 };

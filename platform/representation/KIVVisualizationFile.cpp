@@ -267,8 +267,9 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
   for (const KIVIPrdRepresentation_var other : RepresentationsOf(root)) {
     if (!shown || other == shown || other->GetName().IsEmpty()) continue;
     std::vector<float> itsTriangles;
-    // Left out, since a document whose shapes it shows has edits. The head names that document all
-    // the same, so the visualization file is out of date once the user saves or drops the edits.
+    // A representation is left out when a document whose shapes it shows has edits. The head names
+    // that document all the same, so the visualization file is out of date once the user saves or
+    // drops the edits.
     if (FAILED(AppendShapes(document, other, head.sources, itsTriangles))) continue;
     head.others.push_back(NamesOf(other, root));
     const HRESULT result = WriteFile(PathOfOther(path, head.others.size()), {}, itsTriangles);

@@ -118,7 +118,8 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   /// Gives a component a late type at run time; null takes it away. The extensions of the late type
   /// and of its super types answer first, then what is tied to or extends the component's class.
   void SetLateType(const KIVMetaClass* lateType);
-  /// Does the same, by name. An unknown name becomes a late type without a super type.
+  /// Gives a component the late type of that name. An unknown name becomes a late type without a
+  /// super type.
   void SetLateType(const char* lateType);
 
   /// Called on a component when its last reference has been given back. When a class returns true,

@@ -73,7 +73,7 @@ using KIVCallback =
 int AddCallback(KIVBaseUnknown* subscriber, KIVBaseUnknown* publisher, const char* event,
                 KIVCallback callback, void* data = nullptr);
 
-/// Does the same, with a method of the subscriber as callback.
+/// AddCallback with a method of the subscriber as callback.
 template <class T, class Owner>
 int AddCallback(T* subscriber, KIVBaseUnknown* publisher, const char* event,
                 void (Owner::*method)(const char*, void*, KIVNotification*, void*, int),

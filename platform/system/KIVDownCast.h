@@ -30,7 +30,7 @@ To* KIVDownCast(From* object) {
   return answer.distance == kNone ? nullptr : reinterpret_cast<To*>(address + answer.distance);
 }
 
-/// Does the same for a reference: throws std::bad_cast for an object of another class.
+/// KIVDownCast for a reference. Throws std::bad_cast for an object of another class.
 template <class To, class From>
 requires std::is_class_v<From> To& KIVDownCast(From& object) {
   To* const found = KIVDownCast<To>(&object);

@@ -25,7 +25,7 @@ class KIVICreateInstance : public virtual KIVBaseUnknown {
 /// unknown type, E_NOINTERFACE when the object does not answer; `out` is then null.
 HRESULT KIVInstantiateComponent(const char* lateType, const IID& iid, void** out);
 
-/// Does the same and returns a handle, which is empty on failure.
+/// KIVInstantiateComponent with a handle as result, which is empty on failure.
 template <class I>
 KIV_var<I> KIVInstantiate(const char* lateType) {
   KIVBaseUnknown_var object;

@@ -211,7 +211,7 @@ KIVUnicodeString::KIVUnicodeString(std::u16string_view text) {
 bool KIVUnicodeString::operator==(const char* utf8) const {
   std::u16string_view units = View();
   if (!utf8) return units.empty();
-  // Nearly all that is compared so is a short name in ASCII.
+  // This operator mostly compares with a short name in ASCII.
   std::size_t equal = 0;
   for (; utf8[equal] && !(utf8[equal] & 0x80); ++equal) {
     if (equal == units.size() || units[equal] != utf8[equal]) return false;

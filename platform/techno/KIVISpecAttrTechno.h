@@ -22,7 +22,8 @@ class KIVISpecAttrTechno : public virtual KIVBaseUnknown {
   /// its reference.
   virtual HRESULT Resolve(KIVISpecAttrKey* key, IUnknown** object, KIVITechnoLinkable* origin,
                           int position = 0) = 0;
-  /// Does the same and appends the steps on the way, as `KIVITechnoLinkable::GetPathObject` does.
+  /// Resolves the path and also appends the steps on the way, as
+  /// `KIVITechnoLinkable::GetPathObject` does.
   virtual HRESULT Resolve(KIVISpecAttrKey* key, IUnknown** object,
                           KIVListPtrKIVITechnoLinkable& steps, KIVITechnoLinkable* origin,
                           int position = 0) = 0;

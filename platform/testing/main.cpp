@@ -17,7 +17,7 @@ class SessionReset final : public testing::EmptyTestEventListener {
 
 int main(int argc, char** argv) {
   testing::InitGoogleMock(&argc, argv);
-  // As a program with windows follows the language of its user.
+  // Runs the tests in another language: programs with windows switch to that of their user.
   const char* const locale = std::getenv("KIV_TEST_LOCALE");
   if (locale && !std::setlocale(LC_ALL, locale)) return std::puts("there is no such locale"), 1;
   testing::UnitTest::GetInstance()->listeners().Append(new SessionReset);

@@ -16,7 +16,7 @@ class KIVBoundaryIndex {
   KIVBoundaryIndex& operator=(const KIVBoundaryIndex&) = delete;
 
   bool Contains(const KIVBaseUnknown* object);
-  /// Appends the object unless it is there; whether it did.
+  /// Appends the object to the boundary. False when it is listed already.
   bool Add(const KIVBaseUnknown* object);
 
  private:

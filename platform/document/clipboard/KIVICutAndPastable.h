@@ -13,7 +13,8 @@ class KIVICutAndPastable : public virtual KIVBaseUnknown {
  public:
   /// The formats in which a copy is kept.
   virtual KIVListPtrKIVFormat ListExtractFormats() = 0;
-  /// Appends what a copy takes along. No selection: all that a clipboard container holds.
+  /// Appends the selection and all that a copy must take along. Without a selection, appends all
+  /// that a clipboard container holds.
   virtual int BoundaryExtract(KIVListValKIVBaseUnknown_var& boundary,
                               const KIVListValKIVBaseUnknown_var* selection,
                               const KIVFormat* format) const = 0;

@@ -63,7 +63,8 @@ KIVBaseUnknown_var PathTo(const KIVBaseUnknown_var& selected) {
   return paths && KIVISpecObject_var(selected) ? paths->MakePath(selected) : selected;
 }
 
-/// `copied`, unless null, gets the objects that the clipboard now holds in some format.
+/// Copies the selection into the clipboard, in each format that fits. `copied`, unless null, gets
+/// the objects that the clipboard then holds in some format.
 HRESULT CopySelection(Objects selection, Objects* copied) {
   const auto first = std::ranges::find_if(selection, [](auto& one) { return !!ContainerOf(one); });
   if (first == selection.end()) return Refuse();
@@ -79,8 +80,8 @@ HRESULT CopySelection(Objects selection, Objects* copied) {
     }
   }
 
-  // The source may be gone by the time of the paste, so each format gets its copy now; but only a
-  // format that such a container can take in again.
+  // The source may be gone by the time of the paste, so the copies for all formats are made now.
+  // Formats that a container of this type cannot paste are left out.
   KIVListPtrKIVFormat formats;
   KIVListPtrKIVFormat::Intersection(source->ListExtractFormats(), source->ListPasteFormats(),
                                     formats);
@@ -148,7 +149,8 @@ HRESULT DeleteSelection(const Objects& selection) {
 }
 
 /// What the adapters get as the targets of a paste: a path, as after a click in the tree, because
-/// they check a paste only there. A root container stands for its root product.
+/// they check whether a paste is allowed only when its target is a path. A root container stands
+/// for its root product.
 Objects TargetsFor(KIVBaseUnknown* target) {
   KIVISpecObject_var feature(target);
   if (const KIVContainer_var container = target) {

@@ -24,7 +24,8 @@ struct KIVDocumentFileHeader {
 /// catalog "KIVFMSaveLoadError" as the last error.
 class KIVDocumentFile {
  public:
-  /// What a save does about a file at its path that is not as the document last saw it.
+  /// What a save does when the document has never read or written the file at this path, or
+  /// somebody else has written it since.
   enum class OtherFile { Refuse, Replace };
 
   KIVDocumentFile();

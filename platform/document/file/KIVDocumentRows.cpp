@@ -175,7 +175,7 @@ class Maker final : public KIVBlockEncoder::Rows {
     if (!entry.IsHolder()) {
       row.path = name.path.ToUtf8();
       const KIVUnicodeString missingAt = entry.MissingAt();
-      // Empty for a path that is not a full one.
+      // `near` stays empty when that path is not a full one.
       row.near = KIVToPath(missingAt.IsEmpty() ? name.path : missingAt).lexically_relative(folder);
     }
     m_rows.pointed.push_back(std::move(row));

@@ -225,7 +225,8 @@ KIVRecordAttribute KIVBlockDecoder::GetAttribute() {
   });
 }
 
-// A pointer is twice the number of a feature, or twice the index of a link plus one.
+// A pointer is stored as a number: 2 * n for the feature with the number n, 2 * i + 1 for the link
+// with the index i.
 
 void KIVBlockEncoder::PutPointer(const KIVRecordPointer& pointer) {
   if (!pointer.link) return PutNumber(m_bytes, std::uint64_t{pointer.number} * 2);

@@ -12,7 +12,8 @@
 // Rows in, rows out: the database, its sum, and everything that keeps a save from losing anything.
 // Nothing here knows what a feature is. Failures are thrown as KIVFileFailure.
 
-/// A file as somebody last read or wrote it.
+/// What a document remembers of a file that it has read or written. It tells whether somebody else
+/// has written the file since.
 struct KIVFileSighting {
   std::string path;
   std::int64_t save = 0;
@@ -60,9 +61,9 @@ using KIVBlockSink = std::function<void(const KIVBlockRow&)>;
 /// other tables.
 using KIVRowMaker = std::function<KIVFileHead(KIVBlockChoice, const KIVBlockSink&)>;
 
-/// Brings the file at `path` to the given rows, all or nothing, and updates the sighting, of which
-/// a failure changes only `failed`. A file that is not the one seen is replaced only when that is
-/// allowed.
+/// Brings the file at `path` to the given rows, or leaves it as it was. Updates `seen`, of which a
+/// failure changes only `failed`. When somebody else has written the file since it was seen, it is
+/// replaced only with `mayReplaceOther`.
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
                       const KIVRowMaker& makeRows);
 /// Writes a whole file of these rows, in place of whatever lies there now.

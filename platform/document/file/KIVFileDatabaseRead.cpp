@@ -56,7 +56,7 @@ void CheckSchema(KIVSqliteDatabase& database) {
 /// Checks the pages of the database. The sum of the file covers only the rows, and not, for
 /// example, the free pages that a later save uses.
 void CheckPages(KIVSqliteDatabase& database, std::int64_t fileSize) {
-  // SQLite itself misses only the loss of less than a page.
+  // When a file was cut short, SQLite notices that whole pages are missing, but not a part of one.
   const std::int64_t pageSize = database.QueryInteger("PRAGMA page_size");
   KIVRequireOfFile(pageSize > 0 && fileSize % pageSize == 0, "the file is truncated");
   KIVSqliteStatement check(database, "PRAGMA quick_check(1)");
@@ -133,7 +133,7 @@ void ReadInTransaction(const std::string& file, const Reader& read,
   FailForItChanges();
 }
 
-/// For a file on a disk without locks. When another program writes it during the read, its identity
+/// Reads a file on a disk without locks. When another program writes it meanwhile, its identity
 /// changes or, where a network share tells that late, its sum is wrong.
 void ReadWithoutLocks(const std::string& file, const Reader& read) {
   for (int attempt = 0; attempt < kMostAttempts; ++attempt) {

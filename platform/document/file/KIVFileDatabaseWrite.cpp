@@ -65,7 +65,8 @@ class TableWriter {
   std::optional<KIVSqliteStatement> m_erase;
 };
 
-/// Ends an open transaction whose blocks are written. `sum`: as the database holds it now.
+/// Writes all tables but the blocks, which are written already, and commits the open transaction.
+/// `sum` is the sum of the rows that the database holds now.
 void Commit(KIVSqliteDatabase& database, const KIVFileHead& head, std::uint64_t sum,
             std::int64_t save) {
   TableWriter<KIVContainerRow>(database, sum).Assign(head.containers);

@@ -7,7 +7,8 @@
 
 // What reading and saving need from the operating system. Failures are thrown as KIVFileFailure.
 
-/// Changes whenever a file is written or another one takes its place.
+/// Tells one state of a file from another: it changes whenever the file is written, or another file
+/// takes its place.
 struct KIVFileIdentity {
   std::uint64_t device = 0, inode = 0;
   std::int64_t size = 0, written = 0;

@@ -16,12 +16,12 @@ struct KIVSqliteError {
   std::string message;
 
   int Primary() const { return code & 0xFF; }
-  /// The file lies on a share that has no locks.
+  /// Whether the call failed because the disk of the file has no locks.
   bool IsWithoutLocks() const;
 };
 
-/// A connection that runs nothing that the file itself defines. Closing it takes back an open
-/// transaction and gives up its locks.
+/// A connection to a database file. It runs nothing that the file itself defines, such as triggers.
+/// Closing it takes back an open transaction and gives up its locks.
 class KIVSqliteDatabase {
  public:
   /// Whether SQLite can open a file at this path. It takes shorter paths than the system does.
