@@ -83,6 +83,6 @@ class KIVApplication : public KIVCommand {
   bool ending_ = false;
 };
 
-/// Not 0 while a program is still starting. Here it is always 0: an application is ready as soon as
-/// it is made.
+/// Whether the program is still starting. Always 0, since an application is ready as soon as it is
+/// made.
 inline int KIVApplicationStartMode() { return 0; }

@@ -4,6 +4,6 @@
 
 class KIVDocIdServices {
  public:
-  /// 1 when both name the same document; 0 when one is null. Constant time.
+  /// 1 when both identifiers name the same document, else 0, also when one is null. Constant time.
   static int AreEqual(const KIVIDocId* a, const KIVIDocId* b);
 };

@@ -50,7 +50,7 @@ class KIVDocument : public virtual KIVBaseUnknown {
 
   // State
 
-  /// Not 0 when the document was changed since it was read or last saved.
+  /// Whether the document was changed since it was read or last saved; 0 when it was not.
   int GetDirty() const;
   void SetDirty(int dirty);
   /// The value of GetDirty when only a start-up has changed the document, to bring older data up to
@@ -67,7 +67,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
   int ComputeReadOnly();
   /// Whether documents of this type can be saved: foreign files are never written.
   int SaveOperationAllowed() const;
-  /// Always 0: a file is not held open, and a save finds out whether somebody else wrote it.
+  /// Whether somebody else has the file open. Always 0: files are not held open, and a save finds
+  /// out whether somebody else has written its file.
   int IsOpenElsewhere() const;
   /// Whether the document is loaded and writable, and the open that loaded it has ended.
   int IsReadyForSynchronize() const;
@@ -116,8 +117,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
 
   // Removal
 
-  /// E_FAIL while a lock or an open document that points here keeps it, else S_OK. Documents that
-  /// would be closed with it do not count.
+  /// Whether the document can be closed: E_FAIL while a lock, or an open document that points at
+  /// it, keeps it in session, else S_OK. Documents that would be closed with it do not count.
   HRESULT IsRemovable() const;
   /// Closes the document; without `force`, only if IsRemovable. For overrides of
   /// LifeCycleObject::remove; everybody else calls KIVDocumentServices::Remove.

@@ -187,8 +187,8 @@ class SaveRun {
     });
   }
 
-  /// A document could not be written, and files that were written before may name the path that it
-  /// was to get: their documents count as changed again.
+  /// Call this when a document could not be written. Files that were written before it may name the
+  /// path that it was to get, so their documents count as changed again.
   void MarkHoldersOfUnwritten(std::size_t failed) {
     for (std::size_t i = 0; i <= failed; ++i) {
       for (KIVDocument* const holder : m_documents[i]->IsPointedBy()) {

@@ -27,7 +27,8 @@ class KIVDocumentTable {
   /// Takes the document into the session: Find finds it from now on, and links to it and from it
   /// are bound.
   void Enter(KIVDocument& document);
-  /// `name` is a full path whose file no other open document has, a bare name, or empty.
+  /// Gives the document another storage name: a full path whose file no other open document has, a
+  /// bare name, or none.
   void Rename(KIVDocument& document, const KIVUnicodeString& name);
 
   const std::vector<KIVDocument*>& Documents() const { return m_open; }

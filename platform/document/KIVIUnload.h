@@ -9,9 +9,10 @@ KIV_DECLARE(KIVDocument)
 KIV_INTERFACE(KIVIUnload, "")
 class KIVIUnload : public virtual KIVBaseUnknown {
  public:
-  /// Afterwards every object of the document is a null object, links to it are unresolved, and the
-  /// undo steps that reached into it are gone. Unsaved changes are lost without a question, and no
-  /// KIVSession::UNLOAD event is sent. E_FAIL, and no change, for a locked document.
+  /// Unloads the document. Afterwards each of its objects is a null object, links to it are
+  /// unresolved, and the undo steps that reached into it are gone. Unsaved changes are lost without
+  /// a question, and no KIVSession::UNLOAD event is sent. E_FAIL, and no change, for a locked
+  /// document.
   virtual HRESULT Unload() = 0;
 };
 

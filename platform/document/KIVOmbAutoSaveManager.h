@@ -13,7 +13,7 @@ KIV_DECLARE(KIVSpecModification)
 /// is lost with a crash.
 class KIVOmbAutoSaveManager {
  public:
-  /// Null while auto-save is off, which it is until Start.
+  /// The session's manager; null while auto-save is off, which it is until Start.
   static KIVOmbAutoSaveManager* GetAutoSaveManager();
   /// Switches auto-save on. A log that a crash has left at this path is replayed first, up to its
   /// last whole record. Auto-save stays off when the log cannot be written, or another

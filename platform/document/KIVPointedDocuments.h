@@ -27,7 +27,7 @@ class KIVPointedDocument {
   KIVDocumentState& Holder() const { return m_holder; }
   /// The open document; null while the entry waits.
   KIVDocument* Target() const { return m_target; }
-  /// Whether the links of this entry lead into the holder itself.
+  /// Whether the entry names the holder itself, for links within that document.
   bool IsHolder() const;
   /// The name of the document now. While a save moves the document, already with the new path.
   KIVDocumentName Name() const;

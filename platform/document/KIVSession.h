@@ -20,15 +20,16 @@ class KIVSession : public virtual KIVBaseUnknown {
   /// The open documents in the order of their arrival, without the clipboard.
   KIVListPtrKIVDocument GetDocuments() const;
 
-  /// An outermost open begins; nothing is read yet. Comes without a notification.
+  /// Sent when an outermost open begins, before anything is read. Has no notification.
   static const char* const START_OPEN;
-  /// The outermost open has ended and all its documents are started up: KIVEndOpenNotification.
+  /// Sent when the outermost open has ended and all its documents are started up, with a
+  /// KIVEndOpenNotification.
   static const char* const END_OPEN;
-  /// For an unload, and for a forced close of a document at which others still point:
-  /// KIVBeginDocUnloadNotif before the documents go, KIVEndDocUnloadNotif afterwards.
+  /// Sent for an unload, and for a forced close of a document at which others still point: with a
+  /// KIVBeginDocUnloadNotif before the documents are closed, and a KIVEndDocUnloadNotif afterwards.
   static const char* const UNLOAD;
-  /// A document in "ProdMode" is being changed: comes once, in the midst of that change, with the
-  /// document as the object sent.
+  /// Sent once when a document in "ProdMode" is changed, in the midst of that change. The document
+  /// is the object sent.
   static const char* const EDIT_IN_PROD_MODE;
 };
 

@@ -6,8 +6,8 @@ class KIVCacheSetting {
   /// The session's object: borrowed, never null.
   static KIVCacheSetting* CreateCacheSetting();
 
-  /// 0, the default: off, every shape is loaded. Above 0: shapes are drawn from their
-  /// visualization files until somebody needs their geometry.
+  /// Whether the cache is on. 0, the default: it is off, and every shape is loaded. Above 0: shapes
+  /// are drawn from their visualization files until somebody needs their geometry.
   int GetActivationMode();
   void SetActivationMode(int mode);
   /// How the date in the name of a visualization file is written: 0 in UTC, 1 in local time.

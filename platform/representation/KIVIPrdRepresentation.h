@@ -36,7 +36,8 @@ class KIVIPrdRepresentation : public virtual KIVBaseUnknown {
   virtual HRESULT Disconnect() = 0;
   /// The document of a shape; loads nothing.
   virtual HRESULT GetDocId(int shape, KIVIDocId_var& id) = 0;
-  /// S_OK: the shape's document is in session, and not only its visualization file. Else E_FAIL.
+  /// S_OK when the shape's document itself is in session, and not only its visualization file. Else
+  /// E_FAIL.
   virtual HRESULT GetLoadState(int shape) = 0;
   /// Does what ListShapes does, but leaves visualization files out.
   virtual HRESULT ListObjects(KIVListValKIVBaseUnknown_var*& list, const IID& answered) = 0;

@@ -13,7 +13,7 @@ KIV_DECLARE(KIVILinkableObject)
 KIV_INTERFACE(KIVIProductRep, "")
 class KIVIProductRep : public virtual KIVBaseUnknown {
  public:
-  /// 3, or 2 for a bag of older data that must be converted before it is changed.
+  /// The version of the bag: 3, or 2 for older data that must be converted before it is changed.
   virtual int GetVersion() = 0;
   /// Adds a stored link to the representation of that name, which is made when missing.
   virtual HRESULT AddShape(const _SEQUENCE_octet& link, const KIVUnicodeString& name) = 0;

@@ -36,7 +36,8 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
   virtual HRESULT GetPosition(KIVBaseUnknown* product, KIVMathTransformation& position) = 0;
 
   virtual HRESULT SetProductVisible(KIVBaseUnknown* product, int visible) = 0;
-  /// S_OK, or E_FAIL when the scene leaves the product out of the 3D view and the tree.
+  /// S_OK when the scene shows the product. E_FAIL when it leaves the product out of the 3D view
+  /// and the tree.
   virtual HRESULT IsProductVisible(KIVBaseUnknown* product) = 0;
 
   /// Sets graphic properties, with the arguments of KIVIVisProperties::SetPropertiesAtt.

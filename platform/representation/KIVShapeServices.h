@@ -16,8 +16,8 @@ class KIVShapeServices {
   /// A shape without elements.
   static HRESULT MakeShape(KIVIContainer* container, const KIVUnicodeString& name,
                            KIVISpecObject_var& shape);
-  /// `corners` holds nine numbers for each triangle. E_INVALIDARG for other data and for a name
-  /// that is empty, taken or holds a "!".
+  /// Adds an element to a shape. `corners` holds nine numbers for each triangle. E_INVALIDARG for
+  /// other data and for a name that is empty, taken or holds a "!".
   static HRESULT AddElement(KIVISpecObject* shape, const KIVUnicodeString& name,
                             std::span<const double> corners, KIVISpecObject_var& element);
   /// Changes the triangles of an element, raises the update stamps of the element and of its shape,

@@ -60,8 +60,9 @@ class KIVBaseUnknown : public KIVSlabAllocated {
 
   // Interfaces. Handles (KIV_var) are the usual way to ask.
 
-  /// S_OK and the interface with a reference; else null and E_NOINTERFACE, which is normal and
-  /// cheap. IID_IUnknown and IID_KIVBaseUnknown give the component.
+  /// Gives the interface, with a reference, and S_OK. When the component doesn't answer it, gives
+  /// null and E_NOINTERFACE, which is normal and cheap. IID_IUnknown and IID_KIVBaseUnknown give
+  /// the component.
   HRESULT QueryInterface(const IID& iid, void** out) const;
   /// The interface of that name, with a reference; null when the component doesn't answer it, and
   /// for an unknown name.
@@ -88,8 +89,8 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   }
   /// 1 when both pointers belong to one component; 0 for null.
   int IsEqual(const KIVBaseUnknown* other) const { return other && other->GetImpl() == GetImpl(); }
-  /// 1 for a null object: removed, or its document unloaded. Calling it stays safe. An extension
-  /// answers what its component does.
+  /// 1 for a null object: one that is removed, or whose document is unloaded. Calling it stays
+  /// safe. An extension answers what its component does.
   virtual int IsNull() const;
 
   // Type

@@ -7,7 +7,7 @@
 /// Writes to `use` how much of the machine's memory this process uses, in percent. The other
 /// arguments have no effect.
 void KIVCheckAvailableMemory(int mode, void*, void*, float* use);
-/// Not 0 when memory is short: the use is above the threshold that the user has set for the
+/// Whether memory is short: not 0 when its use is above the threshold that the user has set for the
 /// warning.
 int KIVLowMemoryDetection();
 /// Replaces the measurement for this session, for tests. An empty function brings the real one

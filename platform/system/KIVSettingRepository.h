@@ -24,7 +24,8 @@ class KIVSettingRepository {
   /// they are, so a caller sets them to the defaults first.
   long ReadSetting(const char* key, int* values, long count = 1) const;
   long ReadSetting(const char* key, KIVUnicodeString* values, long count = 1) const;
-  /// 1 when the key exists. `typeName` is then "int", "KIVString", "int*" or "KIVString**".
+  /// Whether there is such a key: 1 or 0. When there is one, `typeName` becomes "int", "KIVString",
+  /// "int*" or "KIVString**".
   int HasSetting(const char* key, KIVString& typeName) const;
 
   /// Stores values and returns how many. They are written to the user's file at once; what other

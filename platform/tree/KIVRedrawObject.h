@@ -7,7 +7,8 @@ class KIVRedrawObject : public KIVIRedrawEvent {
   KIV_CLASS(KIVRedrawObject)
 
  public:
-  /// 0 while no tree has a node. Ask this before walking many objects only to draw them again.
+  /// Whether any tree has a node; 0 when none has. Ask this before walking many objects only to
+  /// draw them again.
   static int AnyTree();
   /// Whether a tree shows the object as a node.
   static bool IsInTree(const KIVBaseUnknown* object);

@@ -33,5 +33,5 @@ void KIVCloseClipboard();
 
 /// 1 for a container of the clipboard document.
 int KIVSpecIsClipSource(KIVIContainer* container);
-/// 0: pasting as new references ("KIVSpecBreakLink") is allowed, as it always is.
+/// Whether pasting as new references ("KIVSpecBreakLink") is forbidden. Always 0: it is allowed.
 int KIVSpecWithoutCCPBreakLink();

@@ -30,6 +30,7 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
 KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
                                  const KIVUnicodeString& name, KIVIContainer* container);
 
-/// As InstanciateAs with the name of `source`; `clone` comes with a reference. 1 when it was made.
+/// Does what InstanciateAs does, with `source` as the model. Returns 1 when `clone` was made, which
+/// comes with a reference.
 int CloneWithData(KIVISpecObject* newReference, KIVIContainer* container, KIVISpecObject* source,
                   KIVISpecObject*& clone);

@@ -44,7 +44,7 @@ class KIVDocumentFile {
    public:
     ReadAhead();
     ~ReadAhead();
-    /// As KIVDocumentFile::ReadHeader. It keeps the content of the last file that was sound.
+    /// Does what KIVDocumentFile::ReadHeader does, and keeps the content of the last sound file.
     HRESULT ReadHeader(const KIVUnicodeString& path, KIVDocumentFileHeader& header);
 
    private:

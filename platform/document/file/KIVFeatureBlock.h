@@ -14,7 +14,8 @@
 #include "platform/document/file/KIVFileRows.h"
 #include "platform/feature/KIVFeatureRecord.h"
 
-/// Block b holds the features with the numbers from b times this on.
+/// How many numbers of features belong to one block. Block 0 begins with number 0, block 1 with
+/// 128, and so on.
 constexpr std::uint32_t kKIVFeaturesPerBlock = 128;
 
 /// Writes one block.

@@ -26,7 +26,8 @@ class KIVSqliteDatabase {
  public:
   /// Whether SQLite can open a file at this path. It takes shorter paths than the system does.
   static bool CanWorkAt(const std::string& fullPath);
-  /// False where the program brings an SQLite, or has set it up, for one thread alone.
+  /// Whether several threads may use SQLite. False when the program brings an SQLite for one thread
+  /// alone, or has set it up so.
   static bool CanWorkOnThreads();
 
   enum class Access {
