@@ -15,7 +15,8 @@ struct Watch {
   std::function<void()> call;
 };
 
-/// All watches. There are few: they are mostly for the buttons of open dialogs.
+/// All that KIVCommand::WatchNotification has been called for. There are few watches, mostly for
+/// the buttons of open dialogs.
 struct Watches {
   std::map<int, Watch> byId;
   int lastId = 0;

@@ -128,7 +128,7 @@ class KIVEShapeFollower final : public KIVShapeFollower {
         DrawAgain(touched[i]);
       }
     }
-    // A view that was drawn while a shape was removed doesn't show it.
+    // The undo may have brought removed shapes back. A view that was drawn meanwhile lacks them.
     const auto whole = KIVI3DGeoVisu_var::Existing(GetImpl());
     for (const KIVISpecAttrAccess_var shape : std::exchange(removed_, {})) {
       if (shape->IsNull()) continue;
