@@ -94,8 +94,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
   // Undo
 
   /// Call these for a document that this one uses, or no longer uses. AddDocForUndo joins their
-  /// histories, so each can take back what was done in the other. Repeats are harmless, and neither
-  /// keeps the other in session.
+  /// histories, so each can take back what was done in the other. Repeated calls are harmless, and
+  /// neither document keeps the other in session.
   void AddDocForUndo(KIVDocument* other);
   void RemoveDocForUndo(KIVDocument* other);
   int IsDocForUndo(KIVDocument* other) const;

@@ -43,7 +43,8 @@ void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeStr
 void ReportLostObject(const KIVUnicodeString& path);
 /// Warns that a link uses the document at `used`, because it is missing where the link expects it.
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used);
-/// Lists that a link was not followed, because too many documents use each other in a row.
+/// Lists that a link was not followed, because the chain of documents that use each other is too
+/// long.
 void ReportTooDeep(const KIVUnicodeString& path);
 /// Takes the last error of a failed open and lists it, once for each path as ReportMissing does.
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result);

@@ -23,8 +23,8 @@ KIVUnicodeString RootPartNumber(const KIVDocument& document) {
   return KIVFromPath(KIVToPath(document.StorageName()).stem());
 }
 
-/// The least that makes a root product: a reference with a part number, and the main bag, which
-/// holds its shapes and the position of each instance.
+/// Makes the root product of a new document, with the least that it needs: a part number, and the
+/// main bag, which holds its shapes and the position of each instance.
 void MakeRootProduct(const KIVDocument& document, KIVIContainer* container) {
   const KIVUnicodeString partNumber = RootPartNumber(document);
   const KIVISpecObject_var root =

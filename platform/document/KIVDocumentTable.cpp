@@ -48,7 +48,8 @@ void WalkLinks(std::vector<KIVDocument*> pending, const KIVDocument* closing, Vi
 /// The documents that can be closed: `abandoned`, and those that these point at, directly or not,
 /// unless something else keeps them in session. They come in the order in which the links lead to
 /// them. Documents that point at each other in a ring do not keep each other, nor do those whose
-/// undo needs each other. The user closes `closing`, and gives up its changes.
+/// undo needs each other. `closing` is null, or the document that the user closes: its unsaved
+/// changes do not keep it.
 std::vector<KIVDocument*> FindOrphans(std::vector<KIVDocument*> abandoned,
                                       const KIVDocument* closing = nullptr) {
   std::vector<KIVDocument*> orphans;

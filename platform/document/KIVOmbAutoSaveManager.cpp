@@ -109,7 +109,8 @@ void KIVOmbAutoSaveManager::Start(const KIVUnicodeString& logPath) {
   autoSave.file = KIVOpenFile(autoSave.path, O_RDWR | O_CREAT, 0600);
   if (autoSave.file < 0) return;
   const bool isAnothers = flock(autoSave.file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-  // Only when another session has the lock: auto-save also works on a disk without locks.
+  // Gives up only when another session has the lock, since auto-save also works on a disk without
+  // locks.
   if (isAnothers) return autoSave.GiveUp();
   if (struct stat held{}; fstat(autoSave.file, &held) == 0 && held.st_nlink == 0) {
     autoSave.GiveUp();

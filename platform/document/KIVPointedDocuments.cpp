@@ -107,8 +107,8 @@ KIVDocId& KIVPointedDocument::Id() const {
 
 // Bound, or waiting
 
-/// The entry gets another full path. The path from the holder's folder, which the file names beside
-/// the former full path, is void then.
+/// Gives the entry another full path. The path from the holder's folder, which the file names
+/// beside the full path, led to the former one, and is dropped.
 void KIVPointedDocument::MoveTo(const KIVUnicodeString& path) {
   if (path != m_name.path) m_nearPath = "";
   m_name.path = path;

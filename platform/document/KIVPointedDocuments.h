@@ -102,7 +102,7 @@ class KIVPointedDocuments {
   /// first call does it for all.
   void LookAhead();
 
-  /// Call this when the holder closes: no entry is bound or waits any more.
+  /// Call this when the holder closes. From then on, no entry is bound or waits.
   void Withdraw();
 
   auto begin() { return m_entries.begin(); }

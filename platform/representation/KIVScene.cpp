@@ -167,8 +167,8 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     if (view && !product->IsNull()) view->ModifyRep(KIVModify(product, what));
   }
 
-  /// When the scene has given the product another look, tells the listeners at its end that the
-  /// product's own look holds again. Instances of the product had inherited the look of the scene,
+  /// Called when the scene ends. If it had given the product another look, tells the listeners that
+  /// the product's own look holds again. Instances of the product had inherited the other look,
   /// also in windows on other assemblies.
   static void TellOfLook(const KIVIVisProperties_var& product, const KIVVisPropertiesValues& look) {
     if (look.IsEmpty() || product->IsNull()) return;

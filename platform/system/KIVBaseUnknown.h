@@ -47,8 +47,9 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   KIVBaseUnknown& operator=(const KIVBaseUnknown&) noexcept { return *this; }
   virtual ~KIVBaseUnknown();
 
-  // Life time. A new object starts with one reference, which belongs to its maker. A local variable
-  // or a member never gives that one back, so handles may be taken of it and never delete it.
+  // Life time. A new object starts with one reference, which belongs to its maker. An object that
+  // is a local variable or a member never gives that reference back. So handles may hold it, and
+  // never delete it.
 
   /// Takes one more reference, which keeps the component alive. Give it back through the same
   /// pointer.

@@ -21,7 +21,7 @@ template <class I>
 class KIV_var;
 
 enum KIVClassKind {
-  /// A name that components bear and extensions extend, without a class of its own.
+  /// A late type without a class of its own. Components can be of it, and extensions extend it.
   KIVLateTypeOnly = 0,
   /// A component, made with `new`. The name of its class is a late type.
   KIVImplementation = 1,

@@ -101,8 +101,8 @@ HRESULT CopySelection(Objects selection, Objects* copied) {
       if (copied) copied->Append(boundary);
     }
   } catch (...) {
-    // Empties the clipboard: half a copy must not be pasted. Nor must the former content, since the
-    // adapters of the source may have replaced by now what they had noted for it.
+    // Empties the clipboard, since half a copy must not be pasted. The former content can't be kept
+    // either: the adapters of the source may have replaced what they had noted for it.
     if (!boundaries.empty()) KIVOpenClipboard();
     throw;
   }

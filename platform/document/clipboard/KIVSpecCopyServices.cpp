@@ -23,8 +23,8 @@ KIVListPtrKIVISpecAttrKey OwningKeysOf(KIVISpecAttrAccess& access) {
 
 using Listing = KIVListValKIVISpecObject_var (*)(const KIVBaseUnknown*, KIVISpecAttrKey*);
 
-/// Visits the elements of the source and of its copy in pairs. Both an instance and a clone show
-/// theirs in the order of the source.
+/// Visits the elements of the source and of its copy in pairs. The copy, be it an instance or a
+/// clone, has its elements in the order of the source.
 template <class Visit>
 void ForEachComponentPair(KIVISpecObject* source, KIVISpecObject* copy, Listing list, Visit visit) {
   const KIVISpecAttrAccess_var from(source), to(copy);
@@ -82,7 +82,8 @@ void FollowClonedReference(KIVISpecObject* copy, const KIVBaseUnknown_Associatio
   const KIVISpecObject_var reference = copy->GetReference();
   const KIVISpecObject_var clone = associations.IsAssociatedTo(reference);
   if (!clone || clone->GetReference() == reference) return;
-  // Fails only where references would form a ring, and those of the sources form none.
+  // This fails only if references would form a ring. Those of the sources form none, so those of
+  // their copies don't either.
   (void)KIVSpecRebase(copy, clone, [&](KIVISpecObject* element) -> KIVISpecObject_var {
     return associations.IsAssociatedTo(element);
   });

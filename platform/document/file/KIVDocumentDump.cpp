@@ -89,7 +89,7 @@ class Dump {
     }
     text += "\n";
     for (const KIVRecordValue& value : record.values) {
-      // A value that was reset leaves only its stamp.
+      // Of a value that was reset only the stamp is left, which KIVDumpDetail::Content leaves out.
       if (m_everything || value.state || value.count) text += Value(value);
     }
     return text;

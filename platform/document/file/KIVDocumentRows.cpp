@@ -201,8 +201,8 @@ class Maker final : public KIVBlockEncoder::Rows {
     }
   }
 
-  /// Encodes one block. `more` tells whether `m_record` holds a feature: the first one that does
-  /// not lie before the block. Answers the same for the next block.
+  /// Encodes one block. `m_record` holds the first feature that does not lie before the block;
+  /// `more` is false when there is none. Returns `more` for the next block.
   bool AddBlock(std::uint32_t block, KIVRecordWriter& writer, bool more) {
     m_block.no = block;
     m_block.features.clear();

@@ -38,8 +38,7 @@ KIVFileGlance GlanceAt(const std::string& path) try {
   return {};
 }
 
-/// Starts threads that do `work` beside the present one, `most` of them or fewer. There may be
-/// none.
+/// Starts at most `most` threads that do `work` beside the present one, and perhaps none.
 std::vector<std::thread> StartOthers(std::size_t most, const std::function<void()>& work) {
   const std::size_t processors = std::max(std::thread::hardware_concurrency(), 1u);
   std::vector<std::thread> threads;
