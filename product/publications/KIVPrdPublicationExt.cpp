@@ -42,7 +42,7 @@ void MakeProxy(const KIVISpecObject_var& publication, const KIVIConnector_var& c
   const KIVILinkableObject_var pointed = connector->GiveReferenceObject();
   const KIVIProduct_var product = publication->GetFather();
   if (!pointed || !product) return;
-  // A publication does without a proxy when none can be had.
+  // A publication also works without a proxy, so a failure does no harm.
   (void)KIVPrdProxyServices::AddProxyToFeature(pointed, product, nullptr, publication, nullptr, 0);
 }
 
@@ -72,9 +72,9 @@ void SynchronizeConnector(const KIVISpecObject_var& publication, int isSet) {
                                         1);
 }
 
-/// Tells the objects that depend on the publication that it has a new target, or none any more.
-/// Most of them compare its update stamp. Connections have no stamp for it and are told, also those
-/// that use it through publications further up.
+/// The publication has a new target, or none any more. Most objects that depend on it notice this
+/// by its update stamp, which changes here. Connections do not store that stamp, so they are told,
+/// also those that use the publication through publications further up.
 void UpdateForNewTarget(const KIVISpecObject_var& publication) {
   publication->SetUpToDate(0);
   publication->Update();

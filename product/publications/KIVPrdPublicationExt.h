@@ -72,7 +72,7 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   KIVPrdPublicationExt_var m_lower;
   // Where the path breaks off, or the component whose parameter is published.
   PrdPathPlaces m_places;
-  // WarnOrDelete and Reconnect go from publication to publication. In a damaged file, publications
-  // can point at each other in a ring, which ends here.
+  // Publications of a damaged file can point at each other in a ring. This flag keeps WarnOrDelete
+  // and Reconnect from going round it without end.
   bool m_isPassingOn = false;
 };

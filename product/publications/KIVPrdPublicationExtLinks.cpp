@@ -30,8 +30,8 @@ KIVUnicodeString PathOf(const KIVISpecAttrAccess_var& publication) {
 }
 
 /// The target of the publication has a new name: writes the path with that name. Answers the
-/// feature that holds the path. This is always the original, since a copy with its own path would
-/// no longer follow its reference.
+/// feature that holds the path. This is always the original, since a copy with a path of its own
+/// would no longer show the path of its reference.
 KIVISpecObject_var RespellPath(const KIVISpecObject_var& publication,
                                const KIVUnicodeString& path) {
   const KIVISpecAttrAccess_var written = PrdReferencePublication(publication);
@@ -75,8 +75,8 @@ void KIVPrdPublicationExt::RemoveInverseLink(KIVBaseUnknown* pointing) {
   if (m_pointing.Remove(held)) RemoveFromInstances(held);
 }
 
-/// An object has stopped using this publication. So each instance of the publication takes one
-/// instance of the object off its list: the first that points at it.
+/// `pointing` no longer uses this publication. Each instance of the publication then removes one
+/// instance of `pointing` from its inverse links: the earliest one among them.
 void KIVPrdPublicationExt::RemoveFromInstances(KIVBaseUnknown* pointing) {
   std::unordered_map<KIVBaseUnknown_var, std::size_t> rankOf;
   PrdForEachInstance(pointing, [&](const KIVBaseUnknown_var& instance) {
@@ -205,7 +205,7 @@ void KIVPrdPublicationExt::Reconnect() {
     lower.publisher->AddPointingObject(GetImpl(), lower.name, lower.depth);
     if (const KIVIPublicationImpacts_var target = PrdFindPublication(lower.publisher, lower.name)) {
       PrdEndWait(feature, lower.publisher);
-      KIVPrdPublicationUpdate::Of(feature)->RenewWatch();  // the name may have a new publication
+      KIVPrdPublicationUpdate::Of(feature)->RenewWatch();  // the name may be another publication's
       if (KIVPrdDevelFlags::PS_PubtoPubUpdate()) feature->SetUpToDate(0);
       target->Reconnect();
     }

@@ -116,7 +116,7 @@ HRESULT KIVPrdPublicationUpdate::GetModifiersHR(KIVListValKIVBaseUnknown_var*& m
   }
   if (attributes->HasValue(kPrdKeys.PUBLISHING_Pointage) ||
       KIVSpecLeadsNowhere(this, kPrdKeys.PUBLISHING_Pointage)) {
-    relay = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);  // passes on changes of geometry
+    relay = attributes->GetObject(kPrdKeys.PUBLISHING_Pointage);  // tells of changed geometry
     return ListConnectorModifiers(relay, modifiers);
   }
   const KIVPrdPublicationUpdate_var stored = Of(PrdReferencePublication(this));
@@ -213,8 +213,8 @@ void KIVPrdPublicationUpdate::FollowParameter() {
   const bool isReplay = KIVSpecGetUndoRedoMode() != 0;
   if (isAnother) ResetForUpdate();
   if (isNew) {
-    // Files of older versions have no proxy here. And a publication that was moved into another
-    // document than its parameter needs one from now on.
+    // The publication needs a proxy of a parameter in another document. Files of older versions
+    // have none, and a publication that was moved into another document had none before.
     const KIVISpecAttrAccess_var values(this);
     const KIVIProxyObject_var proxy =
         values->GetObject(PrdValuedKey(values, kPrdTargetProxy), 0, kInSession);

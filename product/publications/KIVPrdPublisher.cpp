@@ -64,8 +64,8 @@ void RedrawEditedObject() {
   }
 }
 
-/// The object that a path of steps can name: a parameter, also when it was selected in a path, or
-/// geometry.
+/// The object that a path of steps can name: a parameter or geometry. For a selected path that
+/// contains a parameter, the last object of the path. Null for anything else.
 KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
   if (const auto* const path = dynamic_cast<KIVPathElement*>(object->GetImpl())) {
     return path->FindElement(IID_KIVICkeParm) ? path->GetLeafElement() : nullptr;
@@ -92,8 +92,8 @@ HRESULT SetTarget(const KIVISpecObject_var& publication, KIVBaseUnknown* object)
   return editable->SetTechnoPath(StepsTo(object, publication->GetFather()));
 }
 
-/// Finds the owner of a connector inside `reference`: the product itself, or the one of which it is
-/// a copy. Empty when the connector belongs to a product outside of the reference.
+/// Finds the product inside `reference` that has a connector: `owner` itself, or the product of
+/// which `owner` is a copy. Empty when the connector belongs to a product outside of `reference`.
 KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, const KIVIProduct_var& owner) {
   for (KIVISpecObject_var product = owner; product; product = product->GetReference()) {
     if (product->GetRootFather() == reference) return product;
@@ -183,7 +183,8 @@ KIVISpecObject* CreatePublication(KIVIPrdObjectPublisher* publisher, const KIVUn
   const KIVISpecAttrAccess_var attributes(product);
   const KIVISpecAttrKey_var& list = kPrdKeys.ASMPRODUCT_PubConnectors;
   if (!attributes->HasAttribute(list)) {
-    // Adds the attribute when it is missing. When this fails, the next write fails too.
+    // The product lacks the list of publications: adds it. When this fails, PrdAppendPublication
+    // fails too.
     (void)KIVPrdUpdateStructureFromLocalR1(KIVIProduct_var(product)->GetReferenceProduct());
   }
   Announce(publication, name);

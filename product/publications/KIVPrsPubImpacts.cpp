@@ -182,8 +182,8 @@ void KIVPrsPubImpacts::ReconnectOnly(const KIVRawCollint& selected) {
   // another publication of that name.
   if (!m_deltas) Reconnect(others, m_oldName, m_newName);
   Release(others);
-  // Releasing an object also releases its copies. Copies that have a path of their own, and follow,
-  // are registered again here.
+  // Release also unregisters the copies of each object. Here the copies register again that have a
+  // path of their own and keep using the publication.
   for (const int row : rows) PrdFollowPath((*m_impacted)[row + 1]);
 }
 

@@ -27,7 +27,7 @@ bool PrdPathReach::IsFinal() const {
 void PrdPathPlaces::Register(KIVBaseUnknown* object, const KIVIPrdInverseLink_var& target,
                              int depth) {
   if (!target || std::ranges::find(m_targets, target) != m_targets.end()) return;
-  target->RemoveInverseLink(object);  // another object may have registered it already
+  target->RemoveInverseLink(object);  // otherwise the target could list it twice
   target->AddInverseLink(object, depth);
   m_targets.push_back(target);
 }

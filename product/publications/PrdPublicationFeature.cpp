@@ -172,7 +172,8 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication) {
   if (!origin || FAILED(KIVISpecAttrTechno_var(publication)->Resolve(key, &target.Out(), origin))) {
     return nullptr;
   }
-  // The last step also finds parameters of components, when an assembly has replaced the part.
+  // When an assembly has taken the place of the part, the last step also finds parameters of its
+  // components.
   const KIVICkeParm_var parameter(target);
   const bool isNamesake = parameter && PrdInstanceSteps(PrdTechnoPathOf(publication)).count > 0 &&
                           !IsWhereItLeads(publication, parameter);

@@ -114,7 +114,8 @@ std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_va
 
 // Telling others
 
-/// An entry for `publication` in the data-management log, if any, of the document of `written`.
+/// Adds an entry for `publication` to the data-management log of the document that contains
+/// `written`, if the document keeps such a log.
 void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KIVPDMModType type);
 
 /// Some objects point at a name that the product does not publish yet, and wait at the product for

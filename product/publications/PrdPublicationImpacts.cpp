@@ -33,7 +33,7 @@ namespace {
 
 using List = KIVListValKIVBaseUnknown_var;
 
-constexpr int kReferenceDepth = -1;  // registered by a path that starts at a reference
+constexpr int kReferenceDepth = -1;  // of an object whose path starts at a reference
 
 /// The elements of one of the product's lists, in order. Without `all`, leaves out the copies that
 /// have no data of their own: no object is registered with them or below them.
@@ -124,8 +124,8 @@ KIVIProduct_var OwnerOf(const KIVBaseUnknown_var& holder) {
   return PrdProductAbove(holder);
 }
 
-/// The component `product` as it is seen on the path to the holder. The assembly above can know the
-/// component by another name, which the path then has.
+/// The component `product` as the path to the holder passes it. The assembly above can know the
+/// component by another name than its reference does, and the path then has that name.
 KIVIProduct_var OnTheWayTo(const List* holders, int position, const KIVIProduct_var& product) {
   const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
   const bool hasHolder = holders && position <= holders->Size();
@@ -169,7 +169,7 @@ void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstance
                              List*& objects, KIVRawCollint*& deltas, List*& holders,
                              unsigned char replace) {
   if (!product) return;
-  if (KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(product))) return;  // a ring has no end
+  if (KIVSpecCopies::LiesInItsReference(KIVISpecObject_var(product))) return;  // it contains itself
   const bool all = replace || (allInstances && KIVPrdDevelFlags::ProtoRefRef());
   for (KIVIProduct_var child : ListElements(product, kPrdKeys.ASMPRODUCT_Component, all)) {
     PrdAnalyseInstancePubImpacts(child, allInstances, level + 1, objects, deltas, holders, replace);

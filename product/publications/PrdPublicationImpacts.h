@@ -10,28 +10,30 @@
 
 class KIVISpecObject;
 
-/// Searches the product and all below it; 1 when something was found.
+/// Finds the objects whose paths lead through the product, or through anything below it. 1 when
+/// there are any.
 int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstances,
                                KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                                KIVListValKIVBaseUnknown_var*& holders);
 int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstances,
                                KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas);
 
-/// Searches before the product is replaced. This also concerns objects that point directly at
-/// connectors.
+/// Call it before the product is replaced. Finds the objects whose paths lead through the product,
+/// and those that point directly at connectors in it. 1 when there are any.
 int CheckImpactsOnReplace(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var*& objects);
 
-/// Searches at the product itself and, with `allInstances`, at all its instances, but not below.
+/// Does what CheckImpactsForPublication does, for the product itself and, with `allInstances`, for
+/// all its instances, but not for the products below.
 void PrdAnalyseInstancePubImpacts(KIVIProduct_var& product, unsigned char allInstances, int level,
                                   KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                                   KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
 
-/// Searches at this product alone.
+/// Does what CheckImpactsForPublication does, for this product alone.
 void PrdAnalysePubImpacts(KIVIProduct_var& product, int level,
                           KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                           KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
 
-/// Searches everything below the product.
+/// Does what CheckImpactsForPublication does, for everything below the product.
 void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstances, int level,
                              KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                              KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
@@ -48,7 +50,7 @@ void ReconnectElementsAfterImpacts(KIVIProduct_var& product, KIVListValKIVBaseUn
 /// it, and writes the new name into them.
 HRESULT PrdRename(KIVIProduct_var product, const KIVUnicodeString& name);
 
-/// Writes a new public name into the paths of the `objects`. The new name comes first.
+/// Writes the new name of a publication into the paths of the `objects`.
 void ReconnectElementsAfterNameChange(KIVIProduct_var& product,
                                       KIVListValKIVBaseUnknown_var* objects,
                                       const KIVUnicodeString& newName,
@@ -57,7 +59,7 @@ void ReconnectElementsAfterNameChange(KIVIProduct_var& product,
 
 /// Renames a publication, and appends the objects that point at it to the lists. Their paths have
 /// the old name until the caller passes the lists to ReconnectElementsAfterNameChange. 1 when the
-/// publication was renamed. The old name comes first.
+/// publication was renamed.
 int RenamePubObject(const KIVIProduct_var& product, const KIVUnicodeString& oldName,
                     const KIVUnicodeString& newName, KIVListValKIVBaseUnknown_var* objects,
                     KIVListValKIVBaseUnknown_var* holders);

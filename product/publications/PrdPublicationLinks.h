@@ -55,11 +55,11 @@ int PrdGetNumberOfPublications(const KIVIProduct_var& product);
 KIVISpecObject_var PrdPublicationToWatch(const KIVIProduct_var& product,
                                          const KIVUnicodeString& name);
 
-/// The publication that an object uses, with a reference; or null.
+/// The publication that an object uses, or null. The caller releases it.
 KIVBaseUnknown* PrdGetPublication(const KIVBaseUnknown_var& object);
 
-/// See KIVIPublicationImpacts::GetInformation; the texts stay unchanged for an object without that
-/// interface.
+/// Describes an object by type, name and path: see KIVIPublicationImpacts::GetInformation. The
+/// texts stay unchanged for an object without that interface.
 void PrdGetInformation(const KIVBaseUnknown_var& object, KIVUnicodeString& type,
                        KIVUnicodeString& name, KIVUnicodeString& path);
 

@@ -29,7 +29,7 @@ int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,
                    KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& publicName,
                    int& depth);
 
-/// Follows a path that may also climb. The new list is handed out also on failure.
+/// Follows a path that may also climb with "..". The new list is handed out also on failure.
 HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& path,
                                    KIVUnicodeString& publicName,
                                    KIVListValKIVBaseUnknown_var*& products, int& depth);
@@ -48,7 +48,7 @@ HRESULT FromStringPathToStrings(KIVUnicodeString& path, KIVUnicodeString& last,
 /// The last name of a path, which is that of the publication.
 KIVUnicodeString PrdLastElement(const KIVUnicodeString& path);
 
-/// The instance names, each followed by "!"; 0 for no products.
+/// Writes the instance names of the products, each followed by "!". 0 when there are no products.
 int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& text);
 
 /// Appends the instance names of a product and its fathers, from the root down.

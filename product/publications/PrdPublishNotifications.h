@@ -1,6 +1,7 @@
 #pragma once
 
-// Sent on the default callback manager of a publication's document.
+// Notifications about publications. They are sent on the default callback manager of the
+// publication's document.
 
 #include "platform/system/KIVCallbacks.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Making and resolving publications. Objects handed out carry a reference.
+// Making and resolving publications. The caller releases the objects that are handed out.
 
 #include "product/interfaces/KIVPrdForward.h"
 
@@ -25,7 +25,7 @@ HRESULT ResolvePublicationWithProxy(KIVIPrdObjectPublisher* publisher, const KIV
 KIVBaseUnknown_var PrdLoadedPublishedObject(const KIVIPrdObjectPublisher_var& publisher,
                                             const KIVUnicodeString& name);
 
-/// 0 when the publication has a proxy, 1 when not.
+/// Gives the proxy of a publication's target. 0 when the publication has one, 1 when not.
 int GetPublicationProxy(KIVISpecObject* publication, KIVIProxyObject*& proxy);
 
 /// The path from a publisher down to a publication of one of its components. `depth` is 0 when
@@ -43,5 +43,6 @@ HRESULT FromConnectorToUpperPublications(KIVIConnector* connector,
                                          KIVListValKIVBaseUnknown_var*& publishers,
                                          KIVListValKIVUnicodeString*& names);
 
-/// While on, parts keep their trees as they are when a published object is set.
+/// While this is on, the tree of a part is not refreshed when one of its publications gets a
+/// target.
 void ActivatePubPCS(unsigned char on);

@@ -142,7 +142,7 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
 
 void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   const KIVISpecObject_var addressed(this);
-  (void)PrdLoadedReferenceOf(addressed->GetFather());  // which holds the publication
+  (void)PrdLoadedReferenceOf(addressed->GetFather());  // loads the original of the publication
   // The publication itself is given, and not looked up by its name. In files of older versions it
   // can have no name, or the name of another one.
   const KIVISpecObject_var publication = RenamableOf(addressed, name);

@@ -92,8 +92,9 @@ List Nearest(const List& publications, KIVISpecObject* top) {
   return nearest;
 }
 
-/// Each round goes up by one product at least. So the search ends, even when paths lead in a
-/// circle.
+/// Goes up from the publications in `round` to those that point at them, and so on. Answers the
+/// ones at which nothing points. Each round goes up by one product at least, so the search ends
+/// even when paths lead in a circle.
 List Uppermost(List round, KIVISpecObject* top) {
   List uppermost;
   while (!round.IsEmpty()) {
@@ -166,7 +167,7 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
 
   const KIVUnicodeString name = PrdPublicNameOf(publication);
   std::vector<KIVBaseUnknown_var> users = PrdListPointing(publication);
-  // Publications in files of older versions point at the publisher instead.
+  // In files of older versions, publications point at the publisher and not at its publication.
   std::ranges::move(TakeList(KIVISpecAttrAccess_var(publisher)->ListPointingObjects(
                         nullptr, kPrdKeys.PUBLISHING_Pointage)),
                     std::back_inserter(users));

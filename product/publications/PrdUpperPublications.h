@@ -12,7 +12,7 @@ KIV_DECLARE(KIVISpecAttrAccess)
 /// Whether two connectors are the same once proxy connectors are unwrapped.
 int AreSameObject(KIVIConnector* first, KIVIConnector* second);
 
-/// 0 when the publication has no name.
+/// Reads the name of a publication. 0 when it has none.
 int FromPubToName(KIVISpecAttrAccess_var& publication, KIVUnicodeString& name);
 
 /// Appends the publications of one product that point at the connector.
@@ -36,11 +36,11 @@ HRESULT FromPublicationToAllPublications(KIVISpecObject* publication, KIVISpecOb
 HRESULT FindUpperPublications(KIVListValKIVBaseUnknown_var* publications, KIVISpecObject* top,
                               KIVListValKIVBaseUnknown_var*& upper);
 
-/// The first of the candidates that lie nearest to `top`, with a reference.
+/// The first of the candidates that lie nearest to `top`. The caller releases it.
 HRESULT ExtractUpperPublication(KIVListValKIVBaseUnknown_var* candidates, KIVISpecObject* top,
                                 KIVISpecObject*& upper);
 
-/// The uppermost publication, with a reference.
+/// The uppermost publication of a connector or of another publication. The caller releases it.
 HRESULT FindUpperPublication(KIVIConnector* connector, KIVISpecObject* top, KIVISpecObject*& upper);
 HRESULT FindUpperPublication(KIVISpecObject* publication, KIVISpecObject* top,
                              KIVISpecObject*& upper);
