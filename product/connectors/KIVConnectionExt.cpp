@@ -31,7 +31,8 @@
 #include "product/pointing/PrdPointing.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
-/// The name of a publication that a connector family uses and that the publisher does not have.
+/// Tells data management of a publication that a connector family uses, but that its publisher does
+/// not have.
 class KIVEPrdPDMMissingPub final : public KIVIPDMMissingPub {
   KIV_CLASS(KIVEPrdPDMMissingPub)
 
@@ -65,7 +66,8 @@ KIV_TIE(KIVPathKeeperCalls, KIVConnectionExt)
 
 namespace {
 
-/// An answer of KIVPrdProxyServices::CheckAndCleanProxy.
+/// CheckAndCleanProxy answers this when the proxies of a family cannot be compared with its
+/// connectors.
 constexpr int kProxiesNotCheckable = 2;
 
 /// Stores a proxy of the connector's target in the family. While the target is not loaded, stores
@@ -297,7 +299,7 @@ void KIVConnectionExt::NoteEnds(const std::vector<PrdConnectorFamily>& families,
   const bool hasOneBack = found > m_foundEnds && lost < m_lostEnds;
   m_foundEnds = found;
   m_lostEnds = lost;
-  // an undo restores that feature too
+  // Outside of a transaction this may be an undo, which restores that feature too.
   if (!hasOneBack || !KIVApplication::IsInTransaction()) return;
   KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdGeometryChanged, nullptr);
 }

@@ -103,9 +103,9 @@ bool ListWayDown(const KIVIProduct_var& top, KIVIProduct_var product,
   return product != nullptr;
 }
 
-/// Call it after a component was renamed: whether the name at this level of the path from `top`
-/// stood for that component. The new name is not in the path yet, so the path ends at the father
-/// unless the former name is still known.
+/// Call it when `renamed` has got a new name, which the path does not contain yet. Whether the
+/// instance name at this level of the path, which leads down from `top`, stands for `renamed`. When
+/// no component has the former name any more, the path ends at the father of `renamed`.
 bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString& path, int level,
                               const KIVIProduct_var& renamed) {
   const KIVNoLoadScope noLoad;
@@ -396,7 +396,7 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
   const KIVIProduct_var product = GetProduct();
   if (!renamed || !product) return;
   const KIVUnicodeString name = PrdNameInPaths(KIVIProduct_var(object));
-  // The changed paths can have the text of paths that were resolved earlier and led elsewhere.
+  // A changed path can read like a path in the cache that led elsewhere.
   RemoveAllPublishers();
   PrdRecordForUndo<KIVPrdCxModification>(renamed, GetImpl());
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
@@ -444,7 +444,7 @@ void KIVConnectionExt::WarnOrDelete(KIVBaseUnknown*) {
 }
 
 void KIVConnectionExt::Reconnect() {
-  RemoveAllPublishers();  // another part there may name the target differently
+  RemoveAllPublishers();  // a new part in this place may name the target differently
   const KIVISpecObject_var self(this);
   // A connection can wait until one publisher publishes several names, but the publisher lists it
   // once.

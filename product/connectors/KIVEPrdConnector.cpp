@@ -87,7 +87,7 @@ bool MayHaveShapeIn(const KIVIProduct_var& product, KIVIDocId* document) {
 
 int KIVEPrdConnector::Update(const KIVBaseUnknown_var& domain) {
   if (!IsDeactivated()) CheckGeometry();
-  if (IsBroken()) return 0;  // another stamp would only change the document
+  if (IsBroken()) return 0;  // an update would only write another stamp
   return KIVSpecObjectExt::Update(domain);
 }
 

@@ -5,7 +5,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 
-/// A contextual input as a virtual link, kept in "_TechnoPath".
+/// Lets a contextual input point at a virtual connector, by a path in "_TechnoPath".
 class KIVEPrdCtxInputVirtualLink final : public KIVPrdVirtualLinkAdapter {
   KIV_CLASS(KIVEPrdCtxInputVirtualLink)
 

@@ -49,8 +49,8 @@ KIVUnicodeString NameOf(const KIVIPSCoordinateSystem_var& system) {
   return name;
 }
 
-/// Whether the slave is flagged and still needs its constraints. It needs them with any status but
-/// PrdCSConstrained, which then becomes PrdCSToConstrain.
+/// Whether the coordinate system is flagged as a slave, and still needs its constraints. It needs
+/// them with any status but PrdCSConstrained, and the status then becomes PrdCSToConstrain.
 bool WaitsForConstraints(const KIVIPSCoordinateSystem_var& slave) {
   const KIVICSConstraintStatus_var constraints(slave);
   unsigned char isFlagged = false;

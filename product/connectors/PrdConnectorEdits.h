@@ -8,14 +8,15 @@ KIV_DECLARE(KIVIConnector)
 /// are told at the end of the transaction.
 void RemoveConnectorFromPointingConnections(const KIVIConnector_var& connector);
 
-/// A new list, or null when the product has no connectors.
+/// The connectors of the product, as a new list. Null when it has none.
 KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& product);
 
 /// Lists the connectors of the product, then the virtual ones that it has at present.
 KIVListValKIVBaseUnknown_var PrdListConnectorsOfBothKinds(const KIVIProduct_var& product);
 
-/// Calls WarnPubsFromProductConnectors for the product and for each component below it.
+/// Does what WarnPubsFromProductConnectors does, for the product and for each component below it.
 void ListPubsFromConnectorsAndWarn(const KIVIProduct_var& product);
 
-/// Warns the users of the publications that point at the product's connectors.
+/// Calls KIVIPublicationImpacts::WarnOrDelete for each object that uses a publication of one of the
+/// product's connectors.
 void WarnPubsFromProductConnectors(const KIVIProduct_var& product);

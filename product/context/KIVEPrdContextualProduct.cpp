@@ -7,7 +7,8 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdRoots.h"
 
-/// Adds to the editing of single contexts what concerns all ordinary contexts at once.
+/// Edits the contexts of a product. KIVIPrdOldContextualProduct edits a single one; this class adds
+/// the operations on all ordinary contexts (KIVPrdOrdinaryContext) at once.
 class KIVEPrdContextualProduct final : public KIVIContextualProduct {
   KIV_CLASS(KIVEPrdContextualProduct)
 
@@ -79,8 +80,8 @@ class KIVEPrdContextualProduct final : public KIVIContextualProduct {
     if (SUCCEEDED(repository.Swap(context)) && former) former->Redraw();
   }
 
-  /// Moves all inputs to the repository `target`, and deletes the repositories that this empties.
-  /// One without contextual inputs stays as it is.
+  /// Moves all inputs to the repository `target`, and deletes the repositories that this empties. A
+  /// repository without contextual inputs stays as it is.
   void MergeContextRepositories(const std::vector<PrdContextRepository>& repositories,
                                 const PrdContextRepository& target) {
     for (const PrdContextRepository& repository : repositories) {

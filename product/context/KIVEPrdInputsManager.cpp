@@ -63,7 +63,7 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
 
     const int before = contexts.Size();
     int index = known;
-    if (known == 0) (void)reference->AddContext(context, index);  // without it, no input is made
+    if (known == 0) (void)reference->AddContext(context, index);  // without it, NewInputIn fails
     const KIVIPrdContextInput_var made = NewInputIn(index);
     if (!made) return E_FAIL;
     const HRESULT result = made->SetObject(publisher, publicName);

@@ -99,7 +99,8 @@ struct KIVPrdCtxInput::StoredTarget {
   KIVBaseUnknown_var connector;
 };
 
-/// The stored path of the published form, followed from a context.
+/// Where the stored path of an input leads from a context. Only inputs in the published form have
+/// such a path.
 struct KIVPrdCtxInput::PublicationPath {
   HRESULT result = E_FAIL;
   KIVListValKIVBaseUnknown_var products;
@@ -384,7 +385,8 @@ KIVBaseUnknown* KIVPrdCtxInput::GetPublication() {
 void KIVPrdCtxInput::GetModifiers(KIVListValKIVBaseUnknown_var*& modifiers,
                                   KIVBaseUnknown_var& relay, int& index) {
   (void)GetModifiersHR(modifiers, relay, index);
-  // The update follows a direct connector, but callers know it as the target and not as a relay.
+  // Callers know a directly stored connector as the target of the input, not as a relay. Only the
+  // update treats it as one.
   if (StoredForm() == Form::Direct) relay = nullptr;
 }
 
@@ -418,7 +420,7 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   if (!last) return FAILED(path.result) ? path.result : E_FAIL;
   if (!IsInStructure(last) || !last->GetReferenceProduct()) return E_FAIL;
 
-  index = path.products.Size() - path.depth;  // the top of the path, unless that is the context
+  index = path.products.Size() - path.depth;  // of the topmost product; 0 when that is the context
   if (index > 0) path.products.RemovePosition(index);
   modifiers = new KIVListValKIVBaseUnknown_var(std::move(path.products));
 

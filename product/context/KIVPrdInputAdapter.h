@@ -61,8 +61,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
-  /// Gives the publisher and the public name of a target that is a publication. `publisher` gets a
-  /// reference, and is not written when there is none; `depth` may be null.
+  /// Gives the publisher and the public name of a target that is a publication. The caller releases
+  /// `publisher`, which is not written when there is none; `depth` may be null.
   HRESULT GetPublisher(KIVIPrdObjectPublisher** publisher, KIVUnicodeString& publicName,
                        int* depth);
 

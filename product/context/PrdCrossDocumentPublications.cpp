@@ -90,7 +90,8 @@ class KIVEPrdXDLRefRefPubAsStrategyLink final : public KIVIXDLStrategyLink {
   KIV_CLASS(KIVEPrdXDLRefRefPubAsStrategyLink)
 
  public:
-  /// The steps lead to the last one of `objects`.
+  /// Appends the steps that lead to the last one of `objects`: a step for each publication before
+  /// it.
   HRESULT GetPublicationSteps(KIVListPtrKIVITechnoLinkable** steps,
                               KIVListValKIVBaseUnknown_var* objects) override {
     if (!steps || !objects) return E_INVALIDARG;

@@ -18,6 +18,6 @@ class KIVPrsInputServices {
   static HRESULT GetInputModifiers(KIVBaseUnknown* input, KIVListValKIVBaseUnknown_var*& modifiers,
                                    KIVBaseUnknown_var& relay, int& index);
 
-  /// S_OK or S_FALSE.
+  /// S_OK when the input is known to be up to date, otherwise S_FALSE.
   static HRESULT IsInputUpToDate(KIVBaseUnknown* input);
 };

@@ -30,7 +30,7 @@ bool IsAlive(const KIV_var<I>& handle) {
   return handle && !handle->IsNull();
 }
 
-/// A reference for the caller; the handle keeps its own.
+/// Answers the object as a plain pointer, which the caller has to release.
 template <class I>
 I* HandOut(KIV_var<I> handle) {
   return handle.Detach();
@@ -49,8 +49,8 @@ bool Unwrap(const KIVBaseUnknown_var& published, KIVILinkableObject*& object,
   return object && product;
 }
 
-/// The uppermost publication of a connector of `product` that a link can use whose path starts at
-/// `relay`.
+/// Finds the uppermost publication of the connector to which a path from `relay` can lead. The
+/// connector belongs to `product`.
 bool FindPublication(KIVIConnector* connector, const KIVIProduct_var& relay,
                      const KIVIProduct_var& product, KIVIPrdObjectPublisher_var& publisher,
                      KIVUnicodeString& name) {
@@ -124,7 +124,7 @@ KIVISpecAttrKey* KIVEPrdLink::PathKey() {
 KIVUnicodeString KIVEPrdLink::StoredPath() {
   KIVISpecAttrKey* const key = PathKey();
   KIVUnicodeString path;
-  (void)KIVISpecAttrTechno_var(this)->GetPath(key, path);  // fails when there is none
+  (void)KIVISpecAttrTechno_var(this)->GetPath(key, path);  // `path` stays empty when none is stored
   return path;
 }
 
@@ -270,7 +270,7 @@ HRESULT KIVEPrdLink::Resolve(KIVILinkableObject*& object, KIVIProduct*& product,
     const KIVILinkableObject_var found(walk.pointed);
     if (!found) return E_NOINTERFACE;
     if (found->Answers<KIVIProduct>() || !walk.deepest) {
-      (void)ResolveProduct(KIVIProduct_var().Out());  // the link still points at the product
+      (void)ResolveProduct(KIVIProduct_var().Out());  // registers the link with the product
       object = HandOut(found);
       product = HandOut(walk.deepest);
       return S_OK;

@@ -38,8 +38,8 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   /// Runs `write`, which stores a path to a virtual connector, as an undoable change of target.
   HRESULT StoreVirtualPath(const std::function<HRESULT()>& write);
 
-  /// When the path of a virtual link ends before its connector, the link is registered where it
-  /// ends, like a plain link.
+  /// Call it when the path of a virtual link was resolved. When the path does not reach its
+  /// connector, the link is registered where the path ends, like a plain link.
   void OnVirtualPathResolved(bool reached);
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
@@ -93,7 +93,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
     void ListInstances(KIVListValKIVBaseUnknown_var*& instances) const;
     int CountOtherSteps() const { return steps.Size() - products; }
 
-    const PrdPathWalk walker;  ///< Names that do not exist are noted for this link.
+    const PrdPathWalk walker;  ///< Notes the missing names on the path for this link.
     KIVTechnoSteps steps;
     HRESULT result = E_FAIL;
     KIVBaseUnknown_var pointed;  ///< Empty when the target is missing.

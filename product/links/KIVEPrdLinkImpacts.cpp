@@ -194,7 +194,7 @@ HRESULT KIVEPrdLink::ChangeComponentState(int from, int to, const void* context)
 }
 
 void KIVEPrdLink::RecordLinkChange() {
-  const KIVSpecUpkeepScope noUndoStep;  // finding a target makes none; the write of a new path does
+  const KIVSpecUpkeepScope noUndoStep;  // only the write of a new path makes one
   PrdFollowPathAfterUndo(this);
 }
 

@@ -4,7 +4,8 @@
 #include "product/links/KIVEPrdLink.h"
 #include "product/paths/KIVPrdVirtualLinkAdapter.h"
 
-/// A product link as a virtual link. It declines while the link holds a plain path.
+/// Lets a product link point at a virtual connector. The functions fail while the link stores a
+/// plain path, which has no "TimeStamp" step.
 class KIVEPrdLinkVirtualLink final : public KIVPrdVirtualLinkAdapter,
                                      public KIVIVirtualLinkUpdateStamps {
   KIV_CLASS(KIVEPrdLinkVirtualLink)

@@ -311,7 +311,7 @@ int KIVPrdManagerAdapter::RemovePrdLink(const KIVUnicodeString& name, KIVIPrdLin
   }
   const StoredRole role(GetImpl(), name, kPrdKeys.PRDCONNECTION_Links);
   if (!role || !role.Holds(link)) return 0;
-  // the entry in the list then counts as one more removal
+  // For a role that holds a list, the entry in that list counts as one more removal.
   const bool listStays = role.HoldsSeveral();
   const int removals = role.Remove(link);
   return removals > 0 && listStays ? removals + 1 : removals;
