@@ -188,7 +188,7 @@ PrdObjects ImplementationCCP_ASM::PasteWithoutSupport(PrdObjects& objects, PrdOb
   }
   const bool pastesProducts = IsBreakLink(format) || format->IsNamed(kPrdLinkedFormat);
   const bool isProduct = !pastesProducts || !targets || AreProducts(*targets);
-  // The target asks too, but only once the copies are made.
+  // Checks the targets before any copy is made. The targets themselves check only afterwards.
   if (!isProduct || !IsPasteAllowedOn(targets)) {
     (void)PrdRefuse(isProduct ? "ProductERR_805" : "ProductERR_804");
     return {};

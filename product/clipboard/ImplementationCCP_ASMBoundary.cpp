@@ -42,7 +42,7 @@ namespace {
 /// a place of their own. Makes the copies (KIVSpecCopies) that show these components below the
 /// occurrence. So they are copied with it, and each gets a record.
 void AskForComponentsToldOf(const KIVISpecObject_var& occurrence) {
-  if (KIVSpecCopies::LiesInItsReference(occurrence)) return;  // a ring has no end below
+  if (KIVSpecCopies::LiesInItsReference(occurrence)) return;  // it contains itself
   for (auto level = occurrence->GetReference(); level; level = level->GetReference()) {
     for (const KIVISpecObject_var& component :
          KIVSpecCopies::ListStored(level, kPrdKeys.ASMPRODUCT_Component)) {

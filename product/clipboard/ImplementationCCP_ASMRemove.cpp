@@ -59,7 +59,8 @@ KIVIPrdConnection_var ConnectionBehind(const KIVISpecObject_var& feature) {
 }
 
 int RemoveProduct(const KIVIProduct_var& product, PrdObjects& all, const KIVFormat* format) {
-  // An instance in the clipboard would keep the reference, which is to go with its last component.
+  // Deleting the last component of a local reference also deletes the reference. An instance in the
+  // clipboard would keep it, so the clipboard is emptied.
   const bool isCut = (KIVCCP_Actor::GetCCPType() & KIVCCPCut) == KIVCCPCut;
   if (!isCut && IsLastInstanceOfLocalReference(product)) {
     KIVOpenClipboard();

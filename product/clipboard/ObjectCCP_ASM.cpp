@@ -111,7 +111,8 @@ void CompleteNewReference(const KIVIProduct_var& copy, const KIVFormat* format) 
   KIVProductExtCalls_var(model)->ResetReferenceFlag();
   if (SUCCEEDED(model->IsReference())) return;
 
-  // Without a record of its own, the copy looks like the component from which it was made.
+  // When nothing was recorded for the copy, it takes over the activation and colours of the
+  // component from which it was made.
   KIV_var<KIVPrdCCPLocalDataProvider> records;
   (void)KIVPrdCCPLocalDataProvider::SharedProvider(records.Out());
   if (records->IsThereARecordForMe(format, copy, KIVIPrdCCPProvider::StepAny) != S_OK) {
@@ -234,7 +235,7 @@ int ObjectCCP_ASM::BoundaryRemove(PrdObjects& boundary, const PrdObjects* select
                                   const KIVFormat* format) const {
   bool mayRemove = true;
   (void)AskDeleteProviders(this, mayRemove);
-  // The base takes a product whose reference is missing like any other.
+  // A product whose reference is missing can be removed like any other.
   return mayRemove ? ObjectCCP_SPEC::BoundaryRemove(boundary, selection, format) : 0;
 }
 

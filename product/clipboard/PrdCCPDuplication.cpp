@@ -53,7 +53,7 @@ class PrivateFolder {
   std::filesystem::path m_path;
 };
 
-/// While the answer exists, a document under data management is written as a plain file.
+/// Until the returned scope ends, a document under data management is written as a plain file.
 KIVScopeEnd WriteAsPlainFile(const KIVIPDMPersistency_var& document) {
   int before = 0;
   if (!document || FAILED(document->GetPersistencyMode(before))) return KIVScopeEnd([] {});
@@ -61,7 +61,7 @@ KIVScopeEnd WriteAsPlainFile(const KIVIPDMPersistency_var& document) {
   return KIVScopeEnd([=] { (void)document->SetPersistencyMode(before); });
 }
 
-/// While the answer exists, the document counts as a plain file.
+/// Until the returned scope ends, the document counts as a plain file.
 KIVScopeEnd TreatAsPlainFile(KIVDocument* document) {
   const KIVIDocEnvironment_var before(document->GetDocEnvironment());
   document->SetDocEnvironment(KIVDocEnvManager::GetEnvironment("File"));

@@ -331,7 +331,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
     PrdRedrawInstances(Product());
   }
 
-  /// The value that was stored for the product or for one of its references.
+  /// The value that KIVIPrdCachedValues has for the product or for one of its references.
   KIVIValue_var CachedValue(const KIVUnicodeString& name) const {
     KIVIValue_var value;
     for (KIVISpecObject_var product(this); product; product = product->GetReference()) {

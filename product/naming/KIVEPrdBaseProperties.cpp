@@ -74,7 +74,8 @@ void WakeListeners(const KIVIInstance_var& product, const char* attribute) {
   if (value) (void)product->SetValue(attribute, value);
 }
 
-/// `attribute` is the knowledge attribute whose listeners are told.
+/// Writes a text into an attribute of a reference product, and logs the change. Tells the listeners
+/// of the knowledge attribute `attribute`, if one is given. Fails for an instance.
 HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_var& key,
                          const KIVUnicodeString& text, KIVPDMModType type,
                          const char* attribute = nullptr) {
@@ -251,7 +252,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   }
   const bool isNew = !HasInstanceName(values);
   const bool isUndoable = !KIVSpecGoesWithStep(this);
-  (void)names->ModifyAlias(this, before, text, isUndoable);  // a conflict when it is taken
+  (void)names->ModifyAlias(this, before, text, isUndoable);  // a taken name becomes a conflict
   const KIVICkeParm_var parameter = KIVCke::GetParm(values, kPrdKeys.ASMPRODUCT_InstanceName, 1);
   if (FAILED(PrdWriteInstanceName(parameter, text))) {
     (void)names->ModifyAlias(this, text, before, isUndoable);

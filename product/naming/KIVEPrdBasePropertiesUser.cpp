@@ -34,7 +34,8 @@ struct StandardProperties {
   const KIVUnicodeString sourceName = PrdPropertyName("_Source");
 };
 
-/// The parameter of the reference's attribute or, while that is out of reach, a copy of the text.
+/// The parameter that holds the property's text in the reference. When that is out of reach, a
+/// temporary parameter with a copy of the text.
 KIVICkeParm_var GetParamOrString(KIVIPrdProperties& product, const KIVUnicodeString& name,
                                  const PrdTextProperty& property) {
   const KIVISpecAttrAccess_var reference = KIVIProduct_var(&product)->GetReferenceProduct();

@@ -21,7 +21,7 @@ class KIVPrdParmsCachedValues : public KIVCkeBasicAdapter {
   HRESULT Remove(const KIVUnicodeString& name) override;
   HRESULT RemoveAll(long flag);
 
-  /// Every value, in the order of adding, whatever the visitor answers.
+  /// Visits every value, in the order of adding, whatever the visitor answers.
   void VisitChildren(KIVIVisitor* visitor, int recursive) override;
 
  private:

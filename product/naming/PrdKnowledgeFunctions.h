@@ -6,8 +6,9 @@
 
 class KIVICkeParm;
 
-/// Arguments: a product, and three real parameters for the translation of its absolute position.
-/// When the product has no position, the result is false and the parameters stay as they are.
+/// Writes the translation of a product's absolute position into three real parameters. The
+/// arguments are the product and these parameters. When the product has no position, the result is
+/// false and the parameters stay as they are.
 void EvaluateGetLocation(const KIVListValKIVBaseUnknown_var& arguments, KIVICkeParm* result,
                          KIVBaseUnknown* context);
 

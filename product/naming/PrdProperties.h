@@ -12,7 +12,8 @@ KIV_DECLARE(KIVISpecAttrAccess)
 struct PrdTextProperty {
   using Getter = HRESULT (KIVIPrdProperties::*)(KIVUnicodeString&);
 
-  /// "_Revision": the attribute in ProductModel.feat, and the key of the name that the user reads.
+  /// The attribute in ProductModel.feat, such as "_Revision". Also the key of the name that the
+  /// user reads.
   const char* attribute;
   int parameter;  ///< Its place among the parameters of a reference; 0 for a text of instances.
   Getter get = nullptr;  ///< Null when the property is read from its attribute.

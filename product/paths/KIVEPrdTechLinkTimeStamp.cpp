@@ -4,8 +4,9 @@
 #include "product/interfaces/KIVIVirtualLink.h"
 #include "product/paths/KIVPrdStep.h"
 
-/// "TimeStamp" stands before the path of a virtual link and leads nowhere: its name is the update
-/// stamp that the target had. All the rest is left to the feature's "CtorToProd" step.
+/// The step "TimeStamp", which stands first in the path of a virtual link. It leads to no object:
+/// its name is the update stamp that the target had. All other questions go to the feature's
+/// "CtorToProd" step.
 class KIVEPrdTechLinkTimeStamp final : public KIVPrdStep, public KIVITechnoLinkableTimeStamp {
   KIV_CLASS(KIVEPrdTechLinkTimeStamp)
 

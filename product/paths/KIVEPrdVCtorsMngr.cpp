@@ -158,7 +158,7 @@ HRESULT KIVEPrdVCtorsMngr::ChangeComponentState(int from, int to, const void* co
     const KIVListValKIVPrdVConnector_var connectors = m_connectors;
     for (const KIVPrdVConnector_var& connector : connectors) PrdFollowPathsAtReplayed(connector);
   }
-  // each connector holds a reference to the product
+  // The connectors keep the product in memory, so they are released here.
   if (to == KIVComponentGone) (void)RemoveVirtualConnectors();
   return KIVPrdStep::ChangeComponentState(from, to, context);
 }

@@ -109,7 +109,7 @@ HRESULT KIVGeoSynchronizeAdapter::SynchroGeo(KIVPrsSynchroOperation operation,
 
 HRESULT KIVGeoSynchronizeAdapter::VisitStamps(KIVPrsSynchroOperation operation, int current,
                                               KIVPrsGeoSynchroState& answer) {
-  std::optional<KIVSpecUpkeepScope> noChange;  // the next comparison finds the same
+  std::optional<KIVSpecUpkeepScope> noChange;  // not to be saved: the next check finds the same
   if (operation == PrsSynchroCheck) noChange.emplace();
   const HRESULT result = StartStampIteration();
   answer = PrsGeoInStep;

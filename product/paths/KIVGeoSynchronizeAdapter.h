@@ -17,7 +17,8 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   static constexpr int kGeometryChanged = 0;
   static constexpr int kAfterReplay = 17;
 
-  /// The geometry, with a reference; the default asks the connector. E_FAIL when there is none.
+  /// Gives the geometry, which the caller releases. The default asks the connector. E_FAIL when
+  /// there is none.
   virtual HRESULT RetrievePointedObject(KIVILinkableObject*& object);
 
   /// The stored stamp at which the cursor stands.

@@ -21,7 +21,8 @@ KIVISpecAttrKey* ProxiesKeyOf(KIVISpecAttrAccess* owner) {
   return owner->GetAttrKey(kName);
 }
 
-/// A KIVPrdProxyConnector for both; empty when one of them is missing.
+/// Puts the connector and the proxy into a new KIVPrdProxyConnector. Empty when one of them is
+/// missing.
 KIVIConnector_var Wrap(const KIVIConnector_var& connector, const KIVIProxyObject_var& proxy) {
   KIVPrdProxyConnector_var wrapped;
   (void)KIVPrdProxyConnector::CreateProxyConnector(connector, proxy, wrapped.Out());

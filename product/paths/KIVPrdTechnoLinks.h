@@ -53,7 +53,8 @@ class KIVPrdTechnoLinks {
   static HRESULT ComputePrdParameterString(KIVBaseUnknown* parameter,
                                            KIVIPrdObjectPublisher* publisher, KIVWChar** path);
 
-  /// Each of these functions appends the steps for one part of a path. The steps carry a reference.
+  /// Each of these functions appends the steps for one part of a path. The caller releases the
+  /// steps.
   static HRESULT FromFirstInstanceToLast(KIVITechnoLinkable* root, GUID instanceStep, GUID lastStep,
                                          int count, KIVListValKIVBaseUnknown_var* instances,
                                          KIVListPtrKIVITechnoLinkable* steps);

@@ -26,7 +26,7 @@ class KIVPrdVConnector final : public KIVIConnector,
  public:
   KIVPrdVConnector(KIVIProduct_var product, KIVUnicodeString name, int number);
 
-  /// A null object when the product is one.
+  /// The connector is a null object when its product is one.
   int IsNull() const override { return m_product->IsNull(); }
   bool IsAlive() { return IsActiveInStructure(); }
 
@@ -111,5 +111,5 @@ class KIVPrdVConnector final : public KIVIConnector,
   bool m_isFrozen = false;
 };
 
-/// The objects in the dated inverse links of a connector, as a list of the caller's own.
+/// The objects in the KIVIDatedInverseLinks of a connector, as a list that the caller may change.
 KIVListValKIVBaseUnknown_var PrdListDatedLinks(const KIVBaseUnknown* connector);

@@ -39,7 +39,8 @@ PrdPathReach PrdReachOfNames(const KIVUnicodeString& path, const KIVTechnoSteps&
 HRESULT PrdInstancesBetween(const KIVIProduct_var& context, const KIVIProduct_var& target,
                             KIVListValKIVBaseUnknown_var& instances);
 
-/// Asks the object for its step of the kind `iid`, and appends it with a reference.
+/// Asks the object for its step of the kind `iid`, and appends it. The caller releases the steps of
+/// the list.
 HRESULT PrdAppendStep(const KIVBaseUnknown* object, const GUID& iid,
                       KIVListPtrKIVITechnoLinkable& steps);
 

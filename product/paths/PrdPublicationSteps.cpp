@@ -1,4 +1,5 @@
-// "Publication": from a product, or from the document of a part, to a publication.
+// The step "Publication" of a path: from a product, or from the document of a part, to a
+// publication.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecObject.h"

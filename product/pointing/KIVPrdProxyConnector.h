@@ -11,7 +11,7 @@ KIV_DECLARE(KIVPrdProxyConnector)
 
 /// A connector together with the proxy of its target. While the target is not loaded, the proxy
 /// answers in its place. All other questions go to the connector. Made when somebody asks for the
-/// connector, and never stored. Objects handed out carry a reference.
+/// connector, and never stored. The caller releases the objects that it hands out.
 class KIVPrdProxyConnector final : public KIVIConnector,
                                    public KIVIBuildPath,
                                    public KIVIMove,
@@ -20,8 +20,8 @@ class KIVPrdProxyConnector final : public KIVIConnector,
   KIV_CLASS(KIVPrdProxyConnector)
 
  public:
-  /// E_POINTER when the connector or the proxy is null. Marks a real connector, and its reference,
-  /// as proxified.
+  /// Makes a proxy connector. Marks a real connector, and its reference, as having a proxy.
+  /// E_POINTER when the connector or the proxy is null.
   static HRESULT CreateProxyConnector(KIVIConnector* connector, KIVIProxyObject* proxy,
                                       KIVPrdProxyConnector*& result);
 

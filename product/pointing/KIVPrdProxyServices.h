@@ -73,11 +73,12 @@ class KIVPrdProxyServices {
   // Checks and repairs (KIVPrdProxyServicesChecks.cpp).
 
   /// Compares the proxies of a family with its connectors. 0: they match. 1: they do not; `stale`
-  /// receives the proxies that do not match. 2: the family has none.
+  /// receives the first proxy with another target, if any. 2: they cannot be compared, for instance
+  /// because the family has no proxies.
   static int CheckConsistencyOfProxyAndConnector(KIVISpecAttrAccess_var family,
                                                  KIVListValKIVBaseUnknown_var& stale);
 
-  /// Calls CheckConsistencyOfProxyAndConnector, and deactivates the proxies that do not match.
+  /// Calls CheckConsistencyOfProxyAndConnector, and deactivates the proxy that does not match.
   static int CheckAndCleanProxy(KIVISpecAttrAccess_var family);
 
   /// Before a replacement: the connector families that will need new proxies.

@@ -56,8 +56,8 @@ bool StillHasStamp(const KIVISpecAttribute_var& position, int known) {
          KIVSpecIsLocalValue(position->GetHolder(), position->GetKey()) != S_OK;
 }
 
-/// The feature whose changes are watched: the reference of a product, and the very publication or
-/// connector.
+/// The feature whose changes are watched for a relay. For a product this is its reference; a
+/// publication or connector is watched itself.
 KIVBaseUnknown_var InputOf(const KIVBaseUnknown_var& relay) {
   const KIVIProduct_var product(relay);
   return product ? KIVBaseUnknown_var(product->GetReferenceProduct()) : relay;
