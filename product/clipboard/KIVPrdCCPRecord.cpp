@@ -100,7 +100,7 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
                                const KIVIProduct_var& target) const {
   const KIVIProduct_var shown = pasted->FindInstance(target);
   if (!shown) return E_FAIL;
-  // The pasted features may hold a choice that was made for another occurrence of the source.
+  // The pasted features may store a shape that was chosen for another occurrence of the source.
   if (!m_chosenShape) {
     KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(PrdMainBagFeatureOf(shown));
   }
@@ -111,9 +111,9 @@ HRESULT KIVPrdCCPRecord::Apply(const KIVIProduct_var& source, const KIVIProduct_
   } else if (!m_isActive) {
     (void)KIVIPrdActivation_var(shown)->SetInactive();
   }
-  // Paths contain the name, so it is kept. Not for products further down, whose names belong to the
-  // reference of their father. A product that was cut and comes back has its name already, unless
-  // another component took it.
+  // Paths contain the name, so the pasted product keeps it. Products further down have names that
+  // belong to the reference of their father. A product that was cut and comes back has its name
+  // already, unless another component took it.
   const bool isBack = !liveSource && PrdInstanceNameOf(pasted) == m_instanceName;
   if (!m_instanceName.IsEmpty() && !isBack &&
       pasted->GetFatherProduct() == target->GetReferenceProduct()) {
@@ -167,7 +167,7 @@ void KIVPrdCCPRecord::ActivateShape(const KIVIProduct_var& source,
   const KIVUnicodeString chosen = m_chosenShape ? m_chosenShape->NameIn(shapes) : "";
   if (m_chosenShape) show(chosen, /*persist=*/true);
   if (m_chosenShape && !m_isForSession) return;
-  // A choice for this session counts only while no choice is stored for the next open.
+  // A shape chosen for this session counts only while none is stored for the next open.
   const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(shown);
   KIVPrdRealPrivateServices::ForgetShapeNamePersistActivation(bag);
   show(name, /*persist=*/false);

@@ -1,5 +1,5 @@
-// A connector family as a link: as a virtual link it has a path, and as a product link it answers
-// those programs that read a connection by roles.
+// Shows a connector family as a link. As a virtual link (KIVIVirtualLink) it has a path. As a
+// product link (KIVIPrdLink) it serves programs that read a connection by roles.
 
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnection.h"
@@ -54,8 +54,8 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return FAILED(result) ? result : EnterWithDepth(connector, add);
   }
 
-  /// The family may have found a connector again that it had lost. The connection lists all its
-  /// ends and notices that.
+  /// Resolves the path of the family. If the connection has lost a connector, lets it list its ends
+  /// again: it then notices when the family has found the connector.
   void FollowPath() override {
     if (!KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) {
       return KIVPrdVirtualLinkAdapter::LeaveConnector();  // an undo may have taken the path away

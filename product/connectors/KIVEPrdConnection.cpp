@@ -1,6 +1,6 @@
 // Product connections and their holders. An application keeps connections and links in a product
-// connection, by role. In their place can stand a holder, for a connection that another object
-// owns.
+// connection, by role. A role can also have a holder, which points at a connection that another
+// object owns.
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIContainer.h"

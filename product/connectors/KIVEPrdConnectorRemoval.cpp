@@ -23,7 +23,8 @@
 
 namespace {
 
-/// Tells the user interface that contextual inputs have lost the connector at which they pointed.
+/// The number of a warning to the user: contextual inputs have lost the connector at which they
+/// pointed.
 constexpr int kInputsLostConnector = 1;
 
 }  // namespace

@@ -24,8 +24,9 @@ HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
                                KIVPrdSetWorkModeNotification* notification);
 
 /// Makes all connectors of products whose work mode changes start watching their geometry when
-/// `direction` is positive, and stop otherwise. The users learn the modes from `modes`, which may
-/// be null; unless `direction` is negative, its records first get their new mode.
+/// `direction` is positive, and stop otherwise. `modes` tells the users of the connectors about the
+/// new work modes; it may be null. Unless `direction` is negative, the new modes are first written
+/// into its records.
 HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator* products, int direction, int dispatchNow,
                                     KIVHashTabKIVPrdRefProductForModeChange* modes);
 

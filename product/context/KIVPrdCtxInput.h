@@ -97,7 +97,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   KIVISpecAttrAccess_var Values();
   Form StoredForm();
   void Forget(KIVISpecAttrKey* key);
-  /// Drops the proxy, and the attributes of all other forms.
+  /// Drops the proxy, and the attributes of all forms but this one.
   void KeepOnly(Form form);
   void MakeProxy();
   bool HasProxy();

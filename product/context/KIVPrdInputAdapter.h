@@ -90,8 +90,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// How the target was last reached.
   enum class Mode : short { Unresolved = -1, Direct = 0, Published = 1 };
 
-  /// Tells LogModif that the context was unset, which it logs as a removal. The number is also that
-  /// of a move.
+  /// Tells LogModif that the context was unset, which it logs as a removal. PdmPosition also stands
+  /// for a move.
   static constexpr KIVPDMModType kPdmContextUnset = PdmPosition;
 
   /// Asks the publisher when the input is registered with one. Otherwise resolves the stored

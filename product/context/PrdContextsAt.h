@@ -38,8 +38,9 @@ class PrdContextsAt {
     void NoteWayTo(KIVIProduct_var context, int design);
 
     std::vector<KIVIProduct_var> m_references;
-    /// For each context, each father of a context, and each product of which these are copies: the
-    /// positions of the designs in m_references, in ascending order.
+    /// The positions in m_references of the designs that have their context at or below a product,
+    /// in ascending order. The key is a context, a father of one, or a product of which one of
+    /// these is a copy.
     std::unordered_map<KIVISpecObject_var, std::vector<int>> m_designsAt;
   };
 

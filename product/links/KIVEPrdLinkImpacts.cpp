@@ -64,7 +64,8 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
   const Walk walk(*this);
   if (!walk.pointed) return walk.result;
   walk.ListInstances(modifiers);
-  // With two other steps or more, the path leads to geometry in a shape, and `target` stays empty.
+  // When two or more steps of the path are no products, it leads to geometry in a shape, and
+  // `target` stays empty.
   if (walk.CountOtherSteps() < 2) target = walk.pointed;
   if (const KIVIPrdPublication_var publication = target) {
     target = PrdPublicationToWatch(PrdPublisherOf(publication), PrdPublicNameOf(publication));

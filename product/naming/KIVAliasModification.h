@@ -18,8 +18,8 @@ class KIVAliasModification : public KIVSpecModification {
   void Redo() override { Move(m_oldName, m_newName); }
   void Refuse() override { Move(m_newName, m_oldName); }
 
-  /// mRedo and mRefuse also redraw the tree nodes of the object. A document that was opened
-  /// meanwhile can have brought an object with the same name, and then both have it.
+  /// mRedo and mRefuse (the undo) also redraw the tree nodes of the object. When a document that
+  /// was opened meanwhile has brought an object with the same name, both have it afterwards.
   void mRedo(int, KIVSetSpec&) override;
   void mRefuse(KIVSetSpec&) override;
 

@@ -318,7 +318,7 @@ class KIVEParmsInProduct final : public KIVCkeInstanceAdapter {
   /// The key of the attribute that lists a reference's own parameters.
   KIVISpecAttrKey* GetLiteralsAttr() {
     if (!KIVISpecAttrAccess_var(this)->HasAttribute(kPrdKeys.ASMPRODUCT_AttrForLiterals)) {
-      // Adds the attribute when it is missing. When this fails, the next write fails too.
+      // The reference lacks the attribute: adds it. When this fails, the next write fails too.
       (void)KIVPrdUpdateStructureFromLocalR1(Product());
     }
     return kPrdKeys.ASMPRODUCT_AttrForLiterals;

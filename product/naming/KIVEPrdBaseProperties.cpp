@@ -247,7 +247,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
 
   if (!father || FAILED(father->IsReference())) return PrdRefuse("ProductERR_831", {GetAlias()});
   if (!values->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
-    // Adds the attribute when it is missing. When this fails, the next write fails too.
+    // The component lacks the attribute: adds it. When this fails, the write of the name fails too.
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
   const bool isNew = !HasInstanceName(values);

@@ -131,7 +131,7 @@ void KIVEPrdBasePropertiesCalls::AddEditorToList(const KIVString& editorName) {
   if (!names.Locate(editorName)) names.Append(editorName);
 }
 
-/// Answers the editors of parameters and of properties. These operations are not in
+/// Tells the editors of parameters and properties what they edit. These operations are not in
 /// KIVEPrdBaseProperties, since every component keeps an object of that class in memory.
 class KIVEPrdPropertyEditors final : public KIVILiteralsRoot, public KIVIRootProperties {
   KIV_CLASS(KIVEPrdPropertyEditors)

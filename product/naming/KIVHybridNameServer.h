@@ -47,7 +47,7 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// Another product that has a name.
   struct Rival {
     KIVIAlias_var product;      ///< Empty for a part that is only shown.
-    KIVUnicodeString file;      ///< The path of its document, or what that is called without one.
+    KIVUnicodeString file;      ///< The path of its document; without one, the display name.
     KIVINameServer_var server;  ///< Has the name: this server, or that of an including document.
     explicit operator bool() const { return !!server; }
   };

@@ -36,12 +36,12 @@ struct Watcher {
   KIVEventSubscriber_var subscriber;
   /// The product whose edit is being handled now. Other writes to it do not come from the user.
   KIVBaseUnknown* busyWith = nullptr;
-  /// The parameter through which PrdWriteInstanceName writes, while it does.
+  /// The parameter that PrdWriteInstanceName is writing now; otherwise null.
   KIVICkeParm* ownEdit = nullptr;
 };
 
-/// The number under which the name server has the product; empty when it has none. After an edit,
-/// the feature itself still has the former number as its name, so that is tried first.
+/// The part number under which the name server has the product; empty when it has none. After an
+/// edit, the feature itself still has the former number as its name, so that is tried first.
 KIVUnicodeString RegisteredName(const KIVINameServer_var& server,
                                 const KIVISpecObject_var& product) {
   KIVUnicodeString name = product->GetName();

@@ -141,8 +141,8 @@ HRESULT KIVEPrdVCtorsMngr::RenameVirtualConnector(KIVPrdVConnector* connector,
   }
   Insert(renamed);
 
-  // With the protocol in front, the old name cannot be taken for a part of an instance name. Only
-  // the product's own name stands in a path without a closing mark.
+  // With the type of the step in front, the old name cannot be taken for a part of an instance
+  // name. Only the product's own name stands in a path without a closing mark.
   const KIVUnicodeString protocol = "VirtualCtor:";
   const KIVUnicodeString closing = oldName == kPrdProductConnectorName ? "!" : "";
   for (const KIVIVirtualLink_var link : PrdListDatedLinks(renamed)) {

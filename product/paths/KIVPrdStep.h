@@ -19,7 +19,7 @@ class KIVPrdStep : public KIVTechnoRootExt {
 
   /// Ends a `GetName`: hands out a copy of the name, and answers S_OK.
   static HRESULT HandOutName(std::u16string_view name, KIVWChar** out);
-  /// A null out argument is a fault of the caller: the fatal error with this text.
+  /// Raises a fatal error with this text when `out` is null, which is a fault of the caller.
   static void RequireOut(KIVWChar** out, const char* text = "AssertionFailed:oName != NULL");
 };
 

@@ -30,7 +30,7 @@ KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicod
   std::size_t start = 0;
   for (int i = 1; i < instances.before + level; ++i) start = text.find(u'!', start) + 1;
   const std::size_t end = std::min(text.find(u'!', start), text.size());
-  start += text.substr(start, end - start).find(u':') + 1;  // 0 for a step without a protocol
+  start += text.substr(start, end - start).find(u':') + 1;  // 0 for a step without a type
   return KIVUnicodeString(text.substr(0, start)) + name + KIVUnicodeString(text.substr(end));
 }
 

@@ -11,7 +11,8 @@
 
 class KIVTechnoSteps;
 
-/// The position of the instance steps in a path. Only the first of them must name its protocol.
+/// The position of the instance steps in a path. Only the first of them must name its type,
+/// "Components".
 struct PrdInstanceSteps {
   explicit PrdInstanceSteps(const KIVUnicodeString& path);
 

@@ -34,8 +34,7 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   /// The queues (borrowed); null before the first event.
   KIVListPtrKIVPrdListCxManager* GetListOfManager();
 
-  /// Answers the number of the pending warning message, which then pends no more. 0 when there is
-  /// none.
+  /// Takes the pending warning message, and answers its number. 0 when none is pending.
   int GetWarningMessageNumber();
 
   /// Makes a warning message pending. Does nothing while another one is pending.

@@ -70,7 +70,8 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   // The lower publication that has this one in its m_pointing. The path of this one may lead to
   // another publication by now.
   KIVPrdPublicationExt_var m_lower;
-  // Where the path breaks off, or the component whose parameter is published.
+  // Where this publication is registered, besides m_lower: at the products where its path breaks
+  // off, or at the component whose parameter is published.
   PrdPathPlaces m_places;
   // Publications of a damaged file can point at each other in a ring. This flag keeps WarnOrDelete
   // and Reconnect from going round it without end.

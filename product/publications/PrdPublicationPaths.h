@@ -34,9 +34,9 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
                                    KIVUnicodeString& publicName,
                                    KIVListValKIVBaseUnknown_var*& products, int& depth);
 
-/// A program passes a path with the names that the user sees today, and wants to store it. Answers
-/// the path to store. Its names can differ: in a stored path, a name can also be the former name of
-/// something else. A name that no component or publication has stays as it is. With `isStored`, the
+/// Answers the path to store for a path that a program has passed, with the names that the user
+/// sees today. The two can differ: in a stored path, a name can also stand for an object that had
+/// it before. A name that no component or publication has stays as it is. With `isStored`, the
 /// program has read the path from an object; the answer then leads to the same target.
 KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicodeString& path,
                                    bool isStored = false);
