@@ -260,8 +260,8 @@ class Placement {
   /// record was made.
   template <class Visit>
   void ForEachBelow(const KIVIProduct_var& product, Visit visit) {
-    // Providers of applications may have data for every product, so all are made. The own provider
-    // has data only for products that exist.
+    // Providers of applications may have data for every product, so the copies (KIVSpecCopies) of
+    // all products below are made. The module's own provider has data only for those that exist.
     const bool hasOwnAlone = ListCopyDataProviders(PrdDocumentOf(product)).size() <= 1;
     const PrdObjects below = hasOwnAlone ? PrdListPresentBelow(product)
                                          : TakeList(product->GetAllChildren("KIVIProduct"));

@@ -28,7 +28,7 @@
 
 namespace {
 
-/// The instance names of the products for which `test` fails, written as a message shows them.
+/// The instance names of the products for which `passes` is false, written as a message shows them.
 template <class Test>
 std::optional<KIVUnicodeString> NamesOfFailing(const PrdObjects& products, Test passes) {
   std::optional<KIVUnicodeString> names;
@@ -84,7 +84,8 @@ HRESULT CheckPasteInsertions(const PrdObjects& pasted, const PrdObjects* targets
   if (!targets) return S_FALSE;
   if (!format) return S_OK;
 
-  // The answer depends on the reference alone, and on whether its document will be duplicated.
+  // Whether a product may be pasted depends on its reference alone, and on whether the document of
+  // the reference will be duplicated.
   KIVListValKIVIProduct_var shared, duplicated;
   for (const KIVIProduct_var product : ObjectsToProducts(&pasted)) {
     const KIVISpecObject_var feature(product);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What stands against a copy, a cut or a paste.
+// Checks whether the user may copy, cut or paste.
 
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/interfaces/KIVIProduct.h"

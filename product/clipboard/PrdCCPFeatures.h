@@ -58,8 +58,8 @@ void RemoveListedProducts(const PrdObjects& objects);
 /// Pasted connectors that stand for a whole product, or for one below it, point at the original.
 /// Makes them point at the pasted product.
 void RepointPastedConnectors(const PrdObjects& pasted);
-/// A pasted clone uses the proxies of its source, and would delete them when it is deleted. Adds a
-/// reference to these proxies, so that the source keeps them. A publication whose source was cut
+/// A pasted clone uses the proxies of its source, and would delete them when it is deleted. Counts
+/// one more use of these proxies, so that the source keeps them. A publication whose source was cut
 /// gets a new proxy. Call it before RebuildFamilyProxiesOfPastedObjects.
 void HoldProxiesOfPastedObjects(const PrdObjects& pasted);
 /// Gives each pasted connector family proxies in its own document, in place of those of its source.

@@ -60,8 +60,8 @@ bool WaitsForConstraints(const KIVIPSCoordinateSystem_var& slave) {
   return SUCCEEDED(constraints->SetStatus(PrdCSToConstrain));
 }
 
-/// Undo record for the constraints that place a coordinate system, the slave, on another one. After
-/// the undo they are to be made, which the next update does.
+/// Undo record for the constraints that place a coordinate system, the slave, on another one. An
+/// undo removes the constraints, and the next update makes them again.
 class SlaveConstrained final : public KIVPrdSmallRecord {
  public:
   explicit SlaveConstrained(KIVICSConstraintStatus_var slave) : m_slave(std::move(slave)) {}

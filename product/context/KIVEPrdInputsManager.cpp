@@ -27,7 +27,8 @@ KIVUnicodeString PublicNameOf(KIVIPrdObjectPublisher* publisher, KIVBaseUnknown*
   return {};
 }
 
-/// All contexts of a product lie in one document.
+/// Whether the product can also have this context. All contexts of a product have to lie in one
+/// document.
 bool AcceptsNewContext(const PrdContextList& contexts, const KIVIProduct_var& context) {
   const std::vector<PrdContextRepository> present = contexts.All();
   return present.empty() || std::any_of(present.begin(), present.end(), [&](const auto& other) {

@@ -241,8 +241,8 @@ bool PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
 
     const auto inputs = context.ContextualInputs();
     const KIVIProduct_var former = context.Context();
-    // When the successor is a copy as new, or another part, its design may have a context of its
-    // own.
+    // When the successor is a copy with a new reference, or another part, its design may have a
+    // context of its own.
     const bool isAnother = reference != designed;
     const bool stays = former
                            ? PrdIsInUse(former) && (!isAnother || LiesElsewhere(former, successor))

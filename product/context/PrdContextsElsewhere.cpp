@@ -72,7 +72,8 @@ PrdWayUp WayUpFrom(KIVIProduct_var product) {
   return way;
 }
 
-/// The present product, for the top of an assembly or a product that was not deleted.
+/// The product at this level as it is now, also after its document was closed and opened again.
+/// Only for the top of an assembly, and for a product that was not deleted.
 KIVIProduct_var PresentOf(const PrdLevel& level) {
   return level.product->IsNull() ? level.component.Present() : level.product;
 }

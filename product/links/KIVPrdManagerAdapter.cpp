@@ -74,7 +74,7 @@ KIVISpecObject_var BaseOf(KIVBaseUnknown* manager) {
 /// features.
 class StoredRole {
  public:
-  /// `ownedList`: where the base feature owns the role's values.
+  /// `ownedList` is the list in which the base feature owns the values of the role.
   StoredRole(KIVBaseUnknown* manager, const KIVUnicodeString& name, KIVISpecAttrKey* ownedList)
       : m_manager(manager), m_attributes(manager), m_ownedList(ownedList) {
     const KIVISpecAttrAccess_var& hAcc = m_attributes;

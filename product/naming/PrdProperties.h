@@ -7,8 +7,8 @@
 
 KIV_DECLARE(KIVISpecAttrAccess)
 
-/// A text property that every product has. A row in the table makes it an attribute of the
-/// knowledge types, a column of bills, a part of node texts and a parameter of references.
+/// A text property that every product has. A row in PrdTextProperties() makes it an attribute of
+/// the knowledge types, a column of bills, a part of node texts and a parameter of references.
 struct PrdTextProperty {
   using Getter = HRESULT (KIVIPrdProperties::*)(KIVUnicodeString&);
 

@@ -12,7 +12,8 @@
 
 namespace {
 
-/// The steps from the context down to the target, which is asked for `lastStep`.
+/// Appends the steps that lead from the context down to the target. For the last step, the target
+/// is asked for its step of the kind `lastStep`.
 HRESULT AppendStepsDownTo(KIVBaseUnknown* context, KIVBaseUnknown* target,
                           const KIVListValKIVBaseUnknown_var& instances, const GUID& lastStep,
                           KIVListPtrKIVITechnoLinkable& steps) {

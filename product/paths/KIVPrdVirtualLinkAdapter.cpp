@@ -47,7 +47,7 @@ int StartOfPrivatePart(const KIVUnicodeString& path) {
   return path.SearchSubString("VirtualCtor:");
 }
 
-/// The path with another first name; empty when the result would be no path.
+/// The path with another name in its first step; empty when the result would be no path.
 KIVUnicodeString WithFirstName(const KIVUnicodeString& path, const KIVUnicodeString& name) {
   const FirstStep first(path);
   if (name.IsEmpty() || first.protocol.IsEmpty()) return {};

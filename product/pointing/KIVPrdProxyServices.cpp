@@ -14,7 +14,7 @@
 
 namespace {
 
-/// The name under which the module holds proxies. Stored in documents.
+/// The name under which the module counts as a user of a proxy. Stored in documents.
 constexpr char kProxyUser[] = "RERUDOVARIDEZUDU";
 
 /// Proxies that were taken off the list of their owner, and are released next.

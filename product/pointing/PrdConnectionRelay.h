@@ -16,7 +16,8 @@ struct PrdConnectorEvent {
   KIVNotification* notification = nullptr;
 };
 
-/// Base of the classes that treat most events of a connector alike. The others they override.
+/// Base of the classes that treat most events of a connector alike. For the other events they
+/// override its functions.
 class PrdConnectorListener : public KIVICstChanged {
  public:
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override {
@@ -44,6 +45,6 @@ KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, co
 /// Whether a model event can mean that geometry has changed. True for a null notification.
 bool PrdConcernsGeometry(const KIVNotification* notification);
 
-/// Whether a model event can mean that geometry was computed anew. False while it only waits for
-/// its update.
+/// Whether a model event can mean that geometry was computed anew. False while the geometry only
+/// waits for its update.
 bool PrdHasNewResult(const KIVNotification* notification);

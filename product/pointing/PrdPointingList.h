@@ -36,7 +36,7 @@ class PrdPointingList {
  private:
   static constexpr int kNone = -1;
 
-  /// A removed entry leaves its slot empty until half of the slots are.
+  /// A removed entry leaves its slot empty. The empty slots are removed when they are half of all.
   struct Slot {
     KIVBaseUnknown_var object;
     int number = 0;

@@ -44,7 +44,7 @@ std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
   for (int position = attributes->GetListSize(key); position >= 1; --position) {
     const KIVISpecObject_var element = attributes->GetSpecObject(key, position);
     if (!element) continue;
-    // the product's own elements stand behind the copies, so only copies are left
+    // the copies stand before the product's own elements, so only copies are left
     if (!all && KIVSpecCopies::IsCopy(element)) break;
     byPosition.emplace(position, element);
   }

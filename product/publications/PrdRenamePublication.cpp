@@ -143,8 +143,8 @@ int KIVPrdPublisher::RenamePublication(const KIVUnicodeString& oldName,
 void KIVPrdPublicationExt::Rename(const KIVUnicodeString& name) {
   const KIVISpecObject_var addressed(this);
   (void)PrdLoadedReferenceOf(addressed->GetFather());  // loads the original of the publication
-  // The publication itself is given, and not looked up by its name. In files of older versions it
-  // can have no name, or the name of another one.
+  // Passes on the publication itself, and not its name. In files of older versions it can have no
+  // name, or the name of another one.
   const KIVISpecObject_var publication = RenamableOf(addressed, name);
   if (publication) RenameWithUsers(publication, name, this, /*asks=*/false);
 }
