@@ -106,7 +106,8 @@ class KIVPrdCCPRecord {
   bool m_isForSession = false;
   std::vector<Shape> m_otherShapes;  ///< Further shapes that were active besides m_activeShape.
   bool m_isHiddenByChoice = false;   ///< Active, but the user has hidden all representations.
-  /// Empty when the name is just the part number with a number behind it, or must not be kept.
+  /// The instance name for the pasted product. Empty when it is just the part number with a number
+  /// behind it, or must not be kept.
   KIVUnicodeString m_instanceName;
   std::shared_ptr<PrdContextsElsewhere> m_contexts;  ///< Few records have any.
   std::shared_ptr<const PrdFormulasOver> m_formulas;

@@ -84,8 +84,8 @@ HRESULT CheckPasteInsertions(const PrdObjects& pasted, const PrdObjects* targets
   if (!targets) return S_FALSE;
   if (!format) return S_OK;
 
-  // Whether a product may be pasted depends on its reference alone, and on whether the document of
-  // the reference will be duplicated.
+  // Whether a target takes a product depends only on the reference of the product, and on whether
+  // the document of this reference will be duplicated.
   KIVListValKIVIProduct_var shared, duplicated;
   for (const KIVIProduct_var product : ObjectsToProducts(&pasted)) {
     const KIVISpecObject_var feature(product);

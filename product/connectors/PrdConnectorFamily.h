@@ -79,7 +79,8 @@ class PrdConnectorFamily {
 
   int PathCount() const;
   KIVUnicodeString PathAt(int position) const;
-  /// False for the family of a copy, as long as it shows the paths of its reference.
+  /// Whether the family stores its paths itself. False for the family of a copy, as long as it
+  /// shows the paths of its reference.
   bool OwnsPaths() const;
   void AppendPath(const KIVUnicodeString& path) const;
   /// Replaces a path. When this family is a copy that shows the paths of its reference, replaces it

@@ -33,7 +33,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
     /// Sets `there` to this neighbour as `assembly` shows it; leaves it empty when the neighbour is
     /// deleted.
     void FindIn(const KIVIProduct_var& assembly);
-    /// False when the path breaks off above the neighbour.
+    /// Whether the path reaches the neighbour, and does not break off above it.
     bool IsReached() const;
     /// The part of the path that comes after the product: a public name, or names that lead nowhere
     /// yet.

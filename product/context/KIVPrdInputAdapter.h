@@ -94,8 +94,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// for a move.
   static constexpr KIVPDMModType kPdmContextUnset = PdmPosition;
 
-  /// Asks the publisher when the input is registered with one. Otherwise resolves the stored
-  /// target.
+  /// Gives the target. Asks the publisher when the input is registered with one; otherwise resolves
+  /// the stored target.
   virtual HRESULT GetObject(KIVBaseUnknown*& object, int strict);
 
   /// The context of the input; empty when there is none, or when it is not loaded.

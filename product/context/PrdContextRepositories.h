@@ -28,7 +28,7 @@ class PrdContextRepository {
   bool operator==(const PrdContextRepository&) const = default;
   const KIVISpecAttrAccess_var& Feature() const { return m_feature; }
 
-  /// Empty when the repository has no context, or when the context is not loaded.
+  /// The context; empty when the repository has none, or when the context is not loaded.
   KIVIProduct_var Context() const;
   /// Sets the context, or removes it when `context` is null. The inputs are not told.
   HRESULT SetContext(KIVIProduct* context) const;

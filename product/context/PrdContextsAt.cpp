@@ -196,7 +196,7 @@ PrdContextsAt::PrdContextsAt(const KIVIProduct_var& component, const Designs& de
 
 void PrdContextsAt::NoteUsers() {
   KIVListValKIVBaseUnknown_var open{KIVBaseUnknown_var(m_component)};
-  // Also the copies of the component, since objects can point at their connectors.
+  // Also search the copies of the component, since objects can point at their connectors.
   open.Append(TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(m_component))));
   for (int i = 1; i <= open.Size(); ++i) {
     const KIVIProduct_var product = open[i];

@@ -63,8 +63,8 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   HRESULT AddObject(const KIVUnicodeString& name, KIVIAlias* object) override;
   HRESULT AddSubset(KIVICollectionAlias* collection) override;
   HRESULT Remove(const KIVUnicodeString& name, KIVIAlias* object) override;
-  /// Asks this server alone. With the cache on, the part numbers of parts that are only shown count
-  /// as taken too.
+  /// S_OK when this server itself does not have the name. With the cache on, the part numbers of
+  /// parts that are only shown count as taken too.
   HRESULT IsFree(const KIVUnicodeString& name, unsigned char flag) override;
 
  private:

@@ -31,7 +31,8 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   /// Called when the stamp at the cursor differs from the geometry's.
   virtual void OnStampMismatch() = 0;
 
-  /// True when a stamp that equals the geometry's need not be written again.
+  /// Whether the stored stamp is the connector's own, and not inherited from its reference. An own
+  /// stamp that equals the geometry's need not be written again.
   virtual unsigned char IsTimeStampLocal() = 0;
 
   /// Puts the cursor before the first stamp.

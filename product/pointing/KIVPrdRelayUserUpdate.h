@@ -118,8 +118,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// an update.
   virtual bool HasLostTarget() { return false; }
 
-  /// False for a publication without a target. It is up to date itself, but its users have lost
-  /// their target.
+  /// Whether the feature has a target. A publication without one is up to date itself, but its
+  /// users have lost their target.
   virtual bool HasTarget() { return true; }
 
   /// Whether stamps are stored, from the present target or from a former one.

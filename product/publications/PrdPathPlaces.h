@@ -39,7 +39,7 @@ class PrdPathPlaces {
   void Wait(KIVBaseUnknown* object, const KIVIPrdTempoInverseLink_var& product);
   bool IsWaiting() const { return m_waitsAt != nullptr; }
 
-  /// Unregisters the object at all these places, and ends its wait.
+  /// Unregisters the object wherever it was registered through this class, and ends its wait.
   void Leave(KIVBaseUnknown* object);
 
  private:

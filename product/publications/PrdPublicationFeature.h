@@ -35,9 +35,10 @@ KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication);
 KIVBaseUnknown* PrdLocatePublication(const KIVIProduct_var& product, const KIVUnicodeString& name,
                                      int& position);
 
-/// These functions add, rename and remove a publication. They keep the index of
-/// PrdPublicationIndex.cpp up to date, so that the next search for a free name need not read the
-/// whole list. An added publication must be new, and in no list yet.
+/// The functions from PrdNameNewPublication to PrdRemoveListed add, rename and remove a
+/// publication. They keep the index of PrdPublicationIndex.cpp up to date, so that the next search
+/// for a free name need not read the whole list. An added publication must be new, and in no list
+/// yet.
 void PrdNameNewPublication(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);
 HRESULT PrdAppendPublication(const KIVISpecAttrAccess_var& product, KIVISpecObject* publication);
 void PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicodeString& name);

@@ -228,8 +228,8 @@ void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
     record(users.back(), product);
   }
 
-  // These objects wait for a name that does not exist or is not loaded. Their paths go through the
-  // component too, and must follow its new name.
+  // The objects that wait at the product for a name, since it does not exist or is not loaded.
+  // Their paths go through the component too, and must follow its new name.
   if (replace) return;
   for (const KIVBaseUnknown_var& object : PrdListWaiting(product)) {
     if (!IsFeature(object)) continue;

@@ -86,8 +86,8 @@ std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& produ
   std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
   const KIVIPrdInverseLink_var pointing(product);
   for (const KIVBaseUnknown_var& object : PrdListPointing(product)) {
-    // This object is registered here because its path breaks off at the product. The representation
-    // in its path belongs to another product.
+    // A path that breaks off at the product has more instance names than the depth at which the
+    // link is registered. The representation in such a path belongs to another product.
     if (!object->Answers<KIVIVirtualLink>()) continue;
     const PrdInstanceSteps names(PathOf(object));
     if (names.count == pointing->GetInverseLinkDepth(object)) users.push_back(object);
