@@ -299,7 +299,8 @@ void KIVConnectionExt::NoteEnds(const std::vector<PrdConnectorFamily>& families,
   const bool hasOneBack = found > m_foundEnds && lost < m_lostEnds;
   m_foundEnds = found;
   m_lostEnds = lost;
-  // Outside of a transaction this may be an undo, which restores that feature too.
+  // Outside of a transaction this may be an undo, which also restores the feature that the
+  // connection serves.
   if (!hasOneBack || !KIVApplication::IsInTransaction()) return;
   KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdGeometryChanged, nullptr);
 }

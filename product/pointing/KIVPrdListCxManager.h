@@ -15,7 +15,8 @@ class KIVPrdListCxManager {
   explicit KIVPrdListCxManager(DispatchType type) : m_type(type) {}
   virtual ~KIVPrdListCxManager() = default;
 
-  /// Queues an object with its notification, which may be null. Keeps a reference on both.
+  /// Queues an object with its notification, which may be null. Keeps both alive until the object
+  /// is told.
   void Append(KIVBaseUnknown* object, KIVNotification* notification);
 
   /// Tells each queued object once, with the notification of its first entry. Objects that are
