@@ -130,8 +130,8 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     if (const KIVIPDMLog_var log{document}) (void)log->LogRemoval(GetImpl());
     WarnPointingObjects(product);
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
-    // Make this extension now: it gives up the product's name at the removal, and an undo of that
-    // takes the name back.
+    // This query makes the KIVIAlias extension of the product. At the removal that extension gives
+    // up the product's name, and at an undo it takes the name back.
     const KIVIAlias_var name(product);
     KIVSpecTransaction* const step = KIVSpecGetDocumentTransaction(document);
     const auto absent = step ? AbsentRemovalsOf(product) : AbsentRemovals();

@@ -56,7 +56,7 @@ class StoredPosition {
 
   explicit operator bool() const { return m_bag != nullptr; }
 
-  /// Anything but twelve numbers is the identity.
+  /// The stored position; the identity unless exactly twelve numbers are stored.
   KIVMathTransformation Read() const {
     double coefficients[kCoefficients];
     const int count = m_bag ? m_bag->GetDoubles(m_key, coefficients, kCoefficients) : 0;
@@ -75,7 +75,8 @@ class StoredPosition {
     const HRESULT result = m_bag->SetDoubleList(m_key, coefficients, kCoefficients);
     if (FAILED(result)) return result;
 
-    // Objects that use the position as input go out of date. The bag itself is up to date again.
+    // Marks the bag as out of date, and with it all objects that use the position as input. Update
+    // then makes the bag itself up to date again.
     const KIVISpecObject_var bag(m_bag);
     if (bag->IsUpToDate()) {
       (void)m_bag->NotifyChange(m_key, 1);
@@ -105,14 +106,14 @@ class StoredPosition {
 };
 
 /// The position of a product, ready to be written. A component that has never been moved uses the
-/// bag of its reference. While that is not loaded, it gets a bag of its own here.
+/// bag of its reference. While the reference is not loaded, the component gets a bag of its own.
 StoredPosition OwnPositionOf(const KIVIProduct_var& product) {
   if (StoredPosition stored{product}; stored || product->GetReferenceProduct()) return stored;
   GetBagRepFeature(product, KIVRep3D, 1, /*create=*/1, 0);
   return StoredPosition(product);
 }
 
-/// `position` in the axes of `frame`, both being told in the same axes.
+/// Converts `position` to the axes of `frame`. Both are given in the same axes.
 HRESULT InAxesOf(const KIVMathTransformation& frame, KIVMathTransformation& position) {
   KIVMathTransformation inverse;
   if (FAILED(frame.Inverse(inverse))) return E_FAIL;
@@ -139,7 +140,7 @@ bool MakeIsometry(KIVMathTransformation& position) {
 void AnnounceMove(const KIVIProduct_var& product, const KIVMathTransformation& position) {
   if (!product->Answers<KIVIModelEvents>()) return;
   const auto moved = KIVNew<KIVPrdMovedNotification>(product.Get(), position);
-  // When nobody listens, the product does not get an extension for model events just for this.
+  // When nobody listens to model events, this makes no KIVIModelEvents extension for the product.
   if (KIVModelAudience > 0) KIVIModelEvents_var(product)->Dispatch(*moved);
   KIVPrdGetRootEventDispatcher()->SetCurrentNotification(moved, PrdForThisProduct);
 }
@@ -224,7 +225,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     const KIVIMovable_var father = product->GetFatherProduct();
     if (!father) return SetPosition(position, nullptr, KIVRep3D, 1);
 
-    // In a scene each component has its own place, also inside an assembly that is switched off.
+    // A scene stores a place for each component, also inside an inactive assembly. So the component
+    // itself is moved there, and not its counterpart in the father's reference.
     KIVIProduct_var target;
     if (SceneOf(GetImpl()) ||
         FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {
@@ -365,8 +367,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     return nullptr;
   }
 
-  /// The right to move this product: 2 without a father; 0 for a copy in a tree that has a
-  /// reference at its top; otherwise 1. Computed once.
+  /// How freely this product may be moved: 2 without a father; 0 for a copy in a tree that has a
+  /// reference at its top; otherwise 1. Computed once. SetPosition does not depend on it.
   int ComputeRights() {
     if (m_rights >= 0) return m_rights;
     const KIVIProduct_var father = Product()->GetFatherProduct();
@@ -428,7 +430,8 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     return false;
   }
 
-  /// A setting of process documents makes all components of a flexible assembly flexible too.
+  /// Whether the product is flexible because its father is. A setting wants this in documents of
+  /// processes.
   bool FollowsFatherInProcess() {
     if (!IsInProcess(this) || !KIVIsEnvSet("PS_MakeSoftPrd_PPR")) return false;
     const KIVIModifiedBySynchro_var document(PrdDocumentOf(this));

@@ -1,4 +1,5 @@
-// The way of a command to a product: check, change the structure, tell the listeners and the views.
+// The commands on products and their components. Each one checks, changes the structure, and then
+// tells the listeners and the views.
 
 #include <algorithm>
 #include <optional>
@@ -110,7 +111,7 @@ HRESULT WhyNotNamed(const KIVIProduct_var& component, const KIVUnicodeString& na
 
 // Insertion
 
-/// Why a component of that part number cannot be made here.
+/// Why no component of this part number can be made below the father; S_OK when it can.
 HRESULT CheckNewComponent(const KIVIProduct_var& father, const KIVUnicodeString& partNumber) {
   if (!PrdTakesComponents(father)) return PrdRefuseComponents(father);
   const HRESULT isWellFormed = KIVPrdServices::CheckForbiddenSymbols(partNumber);
@@ -229,7 +230,7 @@ KIVListValKIVIProduct_var OthersWaitingWith(const KIVIProduct_var& own,
 }
 
 /// All components in the structure that are made from the same reference as `component`, except
-/// this one. Each is answered as the reference of its father holds it.
+/// this one. Lists the stored components, not the copies that other assemblies show.
 KIVListValKIVIProduct_var OtherInstancesOf(const KIVIProduct_var& component) {
   const KIVIProduct_var root = KIVISpecObject_var(component)->GetRootFather();
   const KIVIProduct_var own = Storing(component);
@@ -421,8 +422,8 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   };
   KIVIProduct_var successor;
   for (const KIVIProduct_var& each : instances) {
-    // In a ring of documents, replacing one instance can delete the copies as which this product
-    // shows the others. The component that the father's reference stores is still there.
+    // In a ring of documents, replacing one instance can delete copies of the others. The component
+    // that the father's reference stores is still there.
     const KIVIProduct_var instance = each->IsNull() ? stored : each;
     const HRESULT result =
         ReplaceOne(instance, referenceBelow(instance->GetFatherProduct()), successor);

@@ -101,7 +101,7 @@ KIV_DEFINE_CLASS(KIVInitialPosition, KIVBaseUnknown, KIVDataExtension, "ASMPRODU
 KIV_TIE(KIVIInitialPosition, KIVInitialPosition)
 
 /// A set of objects, each with its initial position when it has one. Nearly every product is in one
-/// set only. It stores the number of that set, which saves a table.
+/// set only. So its KIVInitialPosition stores the number of that set, which saves a table.
 class KIVRecordedObjects {
  public:
   /// Adds the object. False when it is in the set already.

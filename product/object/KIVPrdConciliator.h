@@ -26,9 +26,10 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   /// one document, when both are the same local reference, and when there is no old reference.
   HRESULT CheckRelation();
 
-  /// With `full` the features that the component holds are matched with those of the new reference
-  /// and keep their own values; without, they are rebuilt. Without an old reference they are paired
-  /// by position. No step that fails holds up the others.
+  /// Moves the component to the new reference. With `full`, the features that the component holds
+  /// are matched with those of the new reference, and keep their own values; otherwise they are
+  /// rebuilt. Without an old reference they are paired by position. A step that fails does not stop
+  /// the others.
   HRESULT Conciliate(unsigned char full);
 
  private:

@@ -34,7 +34,8 @@ KIVISpecObject_var GetListElement(const KIVISpecAttrAccess_var& feature, KIVISpe
   return position <= feature->GetListSize(key) ? feature->GetSpecObject(key, position) : nullptr;
 }
 
-/// Visits the copies that exist directly below the instance, with their attribute and position.
+/// Visits the copies that exist directly below the instance, each with the attribute that lists it
+/// and its position in that list.
 template <class Visit>
 void ForEachCopy(const KIVISpecObject_var& instance, Visit visit) {
   const KIVListValKIVISpecObject_var copies = KIVSpecCopies::ListExisting(instance);
@@ -47,7 +48,7 @@ void ForEachCopy(const KIVISpecObject_var& instance, Visit visit) {
   }
 }
 
-/// Whether the component is active. Features that are no products always are.
+/// Whether the feature is an active component. Features that are no products count as active.
 bool IsActive(const KIVISpecAttrAccess_var& feature) {
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_ComponentActivationState;
   return !feature->HasValue(key) || feature->GetBoolean(key);

@@ -137,7 +137,8 @@ class Connector {
   const KIVISpecAttrAccess_var m_feature;
 };
 
-/// Visits the connectors behind the first `inherited`, from the last one, with their position.
+/// Visits the connectors of the product after the first `inherited` ones, the last one first, each
+/// with its position.
 template <class Visit>
 void ForEachConnector(const KIVISpecAttrAccess_var& product, int inherited, Visit visit) {
   for (int position = CountConnectors(product); position > inherited; --position) {
@@ -223,7 +224,8 @@ void KIVPrdConciliator::ReleaseOldConnectors(const Move& move) {
     }
     if (kind == Connector::Shape) {
       if (connector.PointsAtProduct()) return;
-      if (connector.HasOwnLink()) connector.MarkOutOfDate();  // while publications still watch it
+      // Marks the connector before Cut, while publications still watch it.
+      if (connector.HasOwnLink()) connector.MarkOutOfDate();
       return connector.Cut();
     }
     if (kind == Connector::Techno) {

@@ -295,7 +295,7 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   };
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
-  // a scene with a choice of its own draws the product when the scene ends
+  // When the scene has made a choice for this product, the product is only drawn after the scene.
   const bool isFollowed = !HasChoiceOfScene();
   if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put off shapes too
   const KIVScopedValue<bool> itself(m_isBehindScene, true);

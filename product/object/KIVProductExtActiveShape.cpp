@@ -57,8 +57,8 @@ bool IsNewForNextOpen(const KIVISpecAttrAccess_var& bag, const KIVUnicodeString&
   return name != (stored == "Shape 1" && !isWanted ? KIVUnicodeString("Default") : stored);
 }
 
-/// Whether showing the representation in the product once more would change nothing. One of several
-/// shapes may have been loaded meanwhile.
+/// Whether showing the representation in the product once more would change nothing. False for
+/// several shapes, since one of them may have been loaded meanwhile.
 bool IsShownWhole(const KIVIPrdRepresentation_var& representation, const KIVBaseUnknown* product) {
   const KIVISpecAttrAccess_var attributes(representation);
   if (attributes && attributes->GetListSize(kPrdKeys.PRDREP_Shapes) > 1) return false;

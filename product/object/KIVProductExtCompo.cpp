@@ -65,8 +65,8 @@ class InsertionEvents {
   KIVICkeSignature_var m_insert, m_inserted;
 };
 
-/// The active components; null when there are none. Most occurrences have no components. They are
-/// sorted out first, without the extension that the question for active ones would make on each.
+/// The active components; null when there are none. Most occurrences have no components. These are
+/// answered first, without making the extension that knows which components are active.
 KIVListValKIVBaseUnknown_var* ListActiveChildren(const KIVIProduct* product,
                                                  const char* interfaceName) {
   if (KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Component) <= 0) return nullptr;

@@ -13,7 +13,7 @@
 
 namespace {
 
-/// The mode for WM_DEFAULT, which is read once.
+/// The work mode that WM_DEFAULT stands for. It is read once, from the environment.
 struct DefaultWorkMode {
   DefaultWorkMode() {
     const char* const wish = KIVGetEnv("PrdSetNewDefaultMode");

@@ -64,9 +64,10 @@ bool IsOfComponents(KIVNotification* notification) {
          KIVDownCast<KIVPrdMultiDeleteNotif>(notification);
 }
 
-/// Makes paths that ended before a new component, since its name was missing, lead through it. This
-/// has nothing to do with views. But every insertion, paste and replacement, and every undo of a
-/// removal, comes through here at a time when the component has its final name.
+/// A path that contains the name of a new component has ended at its father until now. Makes such
+/// paths lead through the component. This has nothing to do with views. But every insertion, paste
+/// and replacement, and every undo of a removal, comes through here at a time when the component
+/// has its final name.
 void ResumePathsThroughNewComponents(KIVNotification* notification) {
   if (auto* const added = KIVDownCast<KIVPrdProductAddedNotification>(notification)) {
     PrdFollowPathsThatMiss({added->GetCreatedObject()});
@@ -97,7 +98,7 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
   KIVIProduct_var reference;
   const bool mayBeShown = KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(this, reference);
   if (!mayBeShown) {
-    if (redraw) RedrawNodes(notification);  // a window on it still has its tree
+    if (redraw) RedrawNodes(notification);  // a window on the product still shows its tree
     // A change that is made through an inactive instance shows in the others all the same.
     if (allInstances && notification) reference = GetReferenceProduct();
     if (!reference) return;

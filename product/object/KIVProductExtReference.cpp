@@ -163,8 +163,8 @@ void KIVProductExt::SetPartNumber(const KIVUnicodeString& partNumber) {
   if (!partNumbers) return;
 
   // The name server gets the new name first, because the callback on the part number reads it
-  // there. If another document has that number, the callback would read the wrong product's name.
-  // Then the name server is changed only after the part number was accepted.
+  // there. When another product has that number, the callback would read that product's name. Then
+  // the name server is changed only after the part number was accepted.
   const KIVIPrdProperties_var properties(reference);
   const KIVUnicodeString before = GetPartNumber();
   const bool changes = before != partNumber;

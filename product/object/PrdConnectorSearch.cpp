@@ -32,8 +32,8 @@ KIVILinkableObject_var TargetOf(const KIVIConnector_var& connector, bool isActiv
 
 }  // namespace
 
-/// The positions, in a product's list, of the connectors that their targets do not list. Only
-/// products with a long list have this extension.
+/// Knows which connectors of a product are not listed by their targets, as positions in the
+/// product's list of connectors. Only products with a long list have this extension.
 KIV_INTERFACE(KIVIPrdIndirectConnectors, "")
 class KIVIPrdIndirectConnectors : public virtual KIVBaseUnknown {
  public:
