@@ -38,7 +38,7 @@ KIVListValKIVUnicodeString RepresentationNamesOf(const KIVIProduct_var& product)
   return names;
 }
 
-/// An empty name would ask for no representation at all.
+/// The name to activate: "Default" for an empty name, which would ask for no representation at all.
 KIVUnicodeString ForActivation(const KIVUnicodeString& name) {
   return name.IsEmpty() ? "Default" : name;
 }

@@ -7,7 +7,8 @@ KIV_DECLARE(KIVIProductRep)
 /// What products do differently in a session that is connected to a data-management host.
 class KIVPSPlixorServices {
  public:
-  /// Activates all representations of the product; false while the flag for that is not set.
+  /// Activates all representations of the product. Does nothing and answers false unless
+  /// SetFlagForMultiRep has switched this on.
   static unsigned char ActivateMultiReps(KIVIProduct_var product);
 
   /// After a paste: activates on `target` the representations that are active on `source`.

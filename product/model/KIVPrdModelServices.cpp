@@ -25,8 +25,9 @@ KIVISpecAttribute_var PositionAttribute(const KIVProductExtCalls_var& product) {
   return KIVSpecStructure::AttributeOf(PrdMainBagFeatureOf(product), kPosition);
 }
 
-/// The product whose position a move of `product` changes. Follows the references of its father,
-/// and answers its counterpart in the first one that has a position of its own there.
+/// The product whose position a move of `product` changes. Goes from the father to the father's
+/// reference, to the reference of that, and so on. Answers the counterpart of `product` in the
+/// first of them where it has a position of its own, or else in the last.
 KIVIProduct_var MovableProduct(KIVIProduct* product) {
   KIVIProduct_var movable;
   for (KIVISpecObject_var context = FeatureReference(product->GetFatherProduct()); context;

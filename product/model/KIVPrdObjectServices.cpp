@@ -45,8 +45,8 @@ class InstanceSearch {
   }
 
  private:
-  /// The instance can be a copy that was never made. It is then found through its root: the place
-  /// of the root is searched, and the copy made there.
+  /// The instance can be a copy that was not made yet. Finds the instance of the feature's root
+  /// first, and makes the copy below that.
   KIVISpecObject_var FindThroughRoot(const KIVISpecObject_var& feature) {
     const KIVISpecObject_var root = feature->GetRootFather();
     if (root == feature || !m_triedRoots.insert(root).second) return nullptr;

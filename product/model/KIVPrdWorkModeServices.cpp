@@ -159,7 +159,7 @@ void PrdTryWorkMode(const KIVUnicodeString& mode, const KIVIProduct_var& product
                     KIVBaseUnknown* about) {
   using Controlled = KIVPrdNewWorkModeServices;
   if (!Controlled::IsMemoryControlEnabled()) {
-    (void)KIVPrdWorkModeServices::ChangeWorkMode(mode, product);  // tells by itself
+    (void)KIVPrdWorkModeServices::ChangeWorkMode(mode, product);  // reports failures itself
     return;
   }
   const HRESULT result = Controlled::ChangeWorkModeWithMemoryControl(mode, product);

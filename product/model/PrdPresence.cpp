@@ -41,7 +41,7 @@ PrdPresence PrdPresenceOf(const KIVIProduct_var& component) {
 bool PrdHasAllShapes(KIVIProduct_var component) {
   const KIVNoLoadScope noLoad;
   if (!component || !component->GetReferenceProduct()) return false;
-  KIVUnicodeString mode;  // none without a shape
+  KIVUnicodeString mode;  // stays empty when the product has no shape
   (void)KIVPrdWorkModeServices::CurrentWorkMode(mode, component);
   return mode != kPrdVisuMode;
 }

@@ -169,7 +169,7 @@ HRESULT KIVPrdGetShortRefPathFromDocId(KIVIDocId* id, KIVUnicodeString& path) {
     (void)environment->GetLocation(id, location);
   }
   KIVUnicodeString folder;
-  KIVSplitPath(location, folder, path);  // kept when nobody manages file names
+  KIVSplitPath(location, folder, path);  // the answer when nobody manages file names
   KIVPrdServices::CheckForSplitPath(location, path, id);
   return S_OK;
 }

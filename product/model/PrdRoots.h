@@ -10,14 +10,14 @@ KIV_DECLARE(KIVIDocId)
 KIV_DECLARE(KIVIDocRoots)
 KIV_DECLARE(KIVISpecObject)
 
-/// The first root of any document; empty for null or without one.
+/// The first root of a document of any type. Empty for null, and for a document without a root.
 KIVBaseUnknown_var PrdFirstRootOf(KIVDocument* document);
 
 /// The root product of the document. Empty for null, and for a document without one.
 KIVIProduct_var PrdGiveDocRootProduct(KIVDocument* document);
 KIVIProduct_var PrdGiveDocRootProduct(KIVIDocRoots_var& roots);
 
-/// The first root of any document, as the object that viewers show.
+/// The first root of a document of any type, as the object that viewers show.
 KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVDocument* document);
 KIVI3DGeoVisu_var PrdGiveDocRootObject(KIVIDocRoots_var& roots);
 

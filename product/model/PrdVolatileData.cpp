@@ -91,7 +91,7 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
 
   KIVVisPropertiesValues values;
   if (!inherits) {
-    ReadLook(from, 0, values);  // the source shows no more than that
+    ReadLook(from, 0, values);  // in the older form, the source shows only its own colours
   } else if (KIVSpecStructure::ReferenceOf(target) != source->GetImpl()) {
     ReadLook(from, CountAssembliesAbove(source) - CountAssembliesAbove(target), values);
   }
@@ -103,8 +103,8 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
 
   const KIVIModelEvents_var events(sendEvents ? target : nullptr);
   if (!events) return S_OK;
-  // The values that were not copied come from the reference, so they are read before they are
-  // announced.
+  // The target has some values from its reference, and these were not copied. So all values are
+  // read from the target, to be announced.
   const KIVPathElement noPath;
   KIVVisPropertiesValues global, look;
   (void)to->GetPropertiesAtt(global, KIVVisAll, KIVVisGlobal);
