@@ -32,7 +32,8 @@
 
 namespace {
 
-/// Documents of the environment "HB2" have no file.
+/// Whether the file exists. Also true for an open document of the environment "HB2", which has no
+/// file.
 bool Exists(const KIVUnicodeString& path, const KIVDocument* inSession) {
   if (inSession && inSession->GetDocEnvironment()->IsAKindOf("HB2")) return true;
   std::error_code unreachable;

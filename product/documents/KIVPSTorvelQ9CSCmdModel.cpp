@@ -31,8 +31,8 @@ KIVBaseUnknown_var FirstInstanceOf(const KIVISpecObject_var& reference) {
   return instances && instances->Next(first) == S_OK ? first : nullptr;
 }
 
-/// S_OK when the root of a part is a coordinate system. It then has a name, or its first instance
-/// tells one. S_FALSE for any other part.
+/// S_OK when the root of a part is a coordinate system: it has a name already, or the name of its
+/// first instance tells one. S_FALSE for any other part.
 HRESULT RecognizeSystem(const KIVIPSCoordinateSystem_var& root) {
   if (!root) return E_FAIL;
   unsigned char hasName = false;

@@ -15,7 +15,7 @@ namespace {
 
 using Texts = KIVListValKIVUnicodeString;
 
-/// A way to tell the extension of a file.
+/// A way to find out the extension of a file, by which an extractor recognises it.
 using Reading = KIVUnicodeString (*)(const KIVUnicodeString& path,
                                      const KIVUnicodeString& extension);
 
@@ -26,7 +26,7 @@ KIVUnicodeString AsInPath(const KIVUnicodeString& path, const KIVUnicodeString& 
   return own;
 }
 
-/// "bolt.model.3" is of the type "model*".
+/// For files whose names end in a version: "bolt.model.3" has the extension "model*".
 KIVUnicodeString AsVersioned(const KIVUnicodeString& path, const KIVUnicodeString& extension) {
   KIVUnicodeString directory, name, version;
   KIVPrdFileSplit(path, 0, directory, name, version);
@@ -124,8 +124,8 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
     }
   }
 
-  /// One extractor of each other type. They are made for this object alone, since they store its
-  /// files.
+  /// One extractor of each type, except this one. They are made for this object alone, since they
+  /// store its files.
   const std::vector<KIVIProductFileSelection_var>& Extractors() {
     if (m_extractors) return *m_extractors;
     m_extractors.emplace();

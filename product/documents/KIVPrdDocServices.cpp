@@ -84,7 +84,7 @@ struct LinksInRings {
   std::vector<std::pair<KIVDocument_var, KIVDocument_var>> links;
 };
 
-/// Joins the part numbers of links that no longer belong to a ring.
+/// Joins the part numbers of linked documents that no longer form a ring.
 void JoinLinksInRings() {
   for (const auto& [pointing, pointed] : std::exchange(KIVSessionState<LinksInRings>().links, {})) {
     if (pointing->IsNull() || pointed->IsNull()) continue;

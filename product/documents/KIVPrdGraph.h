@@ -70,11 +70,13 @@ class KIVPrdReferenceNode : public KIVPrdProductNode {
   KIVRawCollPV& GetInstances() { return m_instances; }
   void RemoveInstance(KIVPrdInstanceNode* node) { m_instances.RemoveValue(node); }
 
-  /// Whether the graph makes the product itself. The flag can only be lowered.
+  /// Whether the graph makes the product itself; otherwise the decoder loads it. Once false, this
+  /// stays false.
   unsigned char BuildToDo() { return m_buildToDo; }
   void SetBuildToDo(unsigned char on) { m_buildToDo = m_buildToDo && on; }
 
-  /// Whether the product is obtained before its instances are built.
+  /// Whether the product is made or loaded before its instances. Otherwise each instance is made
+  /// from a link, also while the document is closed.
   unsigned char LoadRef() { return m_loadRef; }
   void SetLoadRef(unsigned char on) { m_loadRef = on; }
 

@@ -227,7 +227,7 @@ class Build {
     return true;
   }
 
-  // The three ways to a new instance; empty on failure.
+  // The ways to make the instance of a node. Each answers an empty handle on failure.
 
   KIVIProduct_var AddLoaded(KIVPrdInstanceNode& node) {
     const KIVIProduct_var& father = node.GetFatherNode()->Product();

@@ -16,7 +16,7 @@ class KIVProdLinksModif : public KIVSpecModification {
 
   void mRedo(int mode, KIVSetSpec& touched) override;
 
-  /// An added link stays when another component still needs it.
+  /// Undoes the change. A link that was added stays when another component needs it by then.
   void mRefuse(KIVSetSpec& touched) override;
 
  private:

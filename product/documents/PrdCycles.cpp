@@ -54,7 +54,7 @@ class ReferencesBelow {
  public:
   explicit ReferencesBelow(const KIVIProduct_var& top) : m_open{top.GetComponent()} {}
 
-  /// False at the end.
+  /// Visits the next component. False when there is none left.
   bool Step() {
     KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
     while (m_component >= KIVSpecStructure::SizeOf(m_open[m_searched], components)) {
@@ -85,7 +85,7 @@ class ReferencesAbove {
   explicit ReferencesAbove(const KIVIProduct_var& reference)
       : m_instances(KIVSpecListInstances(KIVISpecObject_var(reference))) {}
 
-  /// False at the end.
+  /// Visits the next instance. False when there is none left.
   bool Step() {
     KIVBaseUnknown_var instance;
     while (!m_instances || FAILED(m_instances->Next(instance))) {
@@ -128,7 +128,7 @@ unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
     const KIVIProduct_var& product, const KIVIPrdRepresentation_var& representation) {
   if (!product) return 0;
   KIVDocument* const document = KIVPrdRepServices::GetDocumentInSession(representation, 1);
-  if (!document || document->IsAKindOf("KIVPart")) return 0;  // without looking for its root
+  if (!document || document->IsAKindOf("KIVPart")) return 0;  // a part contains no assembly
   // The shape lies in the document of the product's own reference, and so cannot close a ring.
   if (const KIVIProduct_var reference = product->GetReferenceProduct();
       reference && PrdDocumentOf(reference) == document) {

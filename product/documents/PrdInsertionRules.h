@@ -24,11 +24,12 @@ HRESULT PrdIsInsertPossibleAsDuplicate(const KIVIProduct_var& father, const KIVI
 
 // Why a paste may not stay below the target, as the error to show; empty when it may.
 
-/// For an instance of a reference that the copied product uses too. `target` may be an instance
-/// whose reference lies in another document.
+/// The reason why an instance of `reference` may not be pasted below `target`. The copied product
+/// uses this reference too. `target` may be an instance whose reference lies in another document.
 KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct_var& reference);
 
-/// For an instance of a reference that the paste has made. With `isMove`, it takes the place of a
-/// reference that was cut, and may keep its part number although an assembly above has the same.
+/// The reason why `reference`, which the paste has made, may not stay below `target`. With
+/// `isMove`, it takes the place of a reference that was cut, and may keep its part number although
+/// an assembly above has the same.
 KIVError_var PrdObjectionToNewReference(const KIVIProduct_var& target,
                                         const KIVIProduct_var& reference, bool isMove);

@@ -68,7 +68,8 @@ class SessionImport {
       : m_reader(reader), m_container(container), m_folder(folder) {}
   ~SessionImport() { m_reader->Close(); }
 
-  /// Adds the components. Without a unit of length, none can be placed.
+  /// Adds a component for each placement of a model. Adds none when no link tells the unit of
+  /// length.
   void AddComponentsTo(const KIVIAProducts_var& top) {
     double scale = 0;
     ForEachLink([&](int element, const Model& model) {

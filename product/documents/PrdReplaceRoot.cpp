@@ -13,7 +13,8 @@
 
 namespace {
 
-/// The reason why the new root cannot replace the old one; 0 when it can.
+/// 0 when the new root can replace the old one. Otherwise the number of components of the old root,
+/// or 1 when something else prevents it.
 int ObjectionToReplacing(const KIVIProduct_var& oldRoot, const KIVISpecObject_var& newRoot) {
   if (const int children = oldRoot->GetChildrenCount()) return children;
   const KIVISpecObject_var old(oldRoot);
@@ -26,14 +27,14 @@ bool MovePartShape(const KIVIProduct_var& from, const KIVIProduct_var& to) {
   KIVILinkableObject_var shape;
   (void)from->GetShapeRep(shape, "Default", KIVRep3D, 1, /*load=*/0);
   if (!shape || to->AddShapeRepresentation(shape, "") != 1) return false;
-  (void)from->RemoveShapeRep("Default");  // the old root goes anyway
+  (void)from->RemoveShapeRep("Default");  // may fail: the old root is removed anyway
   return true;
 }
 
 void RetireRoot(const KIVISpecObject_var& oldRoot, const KIVIProduct_var& newRoot) {
   const KIVPrdRootReplacement replacement;
   if (const KIVISpecObject_var owner = oldRoot->GetFather()) {
-    // when this fails, the entry disappears with the feature below
+    // when this fails, the entry disappears with the old root, which is removed below
     (void)owner->RemoveComponent(oldRoot);
     if (const KIVIProduct_var father{owner}) father->AddProduct(newRoot, nullptr);
   }

@@ -28,7 +28,7 @@ HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
       KIVPrdSettings::IsCacheOn() > 0 ? KIVPrdSettings::GetVisualizationMode() : nullptr;
   if (!cache) return S_OK;
   KIVListValKIVBaseUnknown_var shown = documents, missing;
-  shown.RemoveDuplicates();  // each assembly names its parts
+  shown.RemoveDuplicates();  // several assemblies can list the same part
   for (const KIVIDocId_var id : shown) {
     if (!id || KIVDocumentServices::GetDocumentInSession(id.Get())) continue;
     if (PrdLacksVisualizationFile(id) &&
@@ -38,7 +38,7 @@ HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
   }
   if (missing.IsEmpty()) return S_OK;
 
-  (void)cache->FillCache(missing);  // answers for the last one alone
+  (void)cache->FillCache(missing);  // its result only tells of the last document
   HRESULT result = S_OK;
   for (const KIVIDocId_var id : missing) {
     if (KIVDocumentServices::GetDocumentInSession(id.Get()) || !PrdLacksVisualizationFile(id)) {
