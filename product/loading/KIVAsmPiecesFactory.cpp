@@ -208,7 +208,8 @@ class KIVAsmPiecesFactory final : public KIVIOsmRemoveExits,
     return PrdStartUp<ASMPRODUCT>();
   }
 
-  /// A prototype of older data may lack some of the attributes; writing those does nothing.
+  /// Makes the feature a reference with this part number. A feature that was made from a prototype
+  /// of older data may lack some of the attributes; writing those does nothing.
   void MakeReference(const KIVISpecObject_var& feature, const KIVUnicodeString& partNumber) {
     const KIVISpecAttrAccess_var values(feature);
     if (!values) return;

@@ -108,7 +108,7 @@ void ShowOrHide(const KIVIProduct_var& product, bool show) {
   }
   father->ConnectAndVisualize(notification, /*redraw=*/1, /*allInstances=*/0);
   if (const auto view = KIVI3DGeoVisu_var::Existing(product); view && !show) {
-    view->ModifyRep(KIVDelete(product));  // a window of its own still shows it
+    view->ModifyRep(KIVDelete(product));  // the component's own window still shows it
   }
 
   if (const auto children = ListComponents(product, true, true, "KIVIPrdGhost")) {

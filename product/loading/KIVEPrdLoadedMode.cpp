@@ -70,7 +70,8 @@ class KIVEPrdLoadedMode final : public KIVIPrdLoadedMode {
       notDesign = 1;
       KIVILinkToVisu_var cached;
       const HRESULT result = LinkToCache(cached.Out());
-      // Making the file may have taken the document to "EditMode".
+      // LinkToCache can make the visualization file, and this can change the document to
+      // "EditMode".
       if (FAILED(result) || Mode() != kPrdEditMode) {
         link = cached.Detach();
         return result;

@@ -80,7 +80,7 @@ class KIVPrdModUnload : public KIVPrdAutoSaveRecord {
   KIVPrdModUnload();
   explicit KIVPrdModUnload(const KIVIProduct_var& product);
 
-  /// During a warm start the component's document is unlocked first.
+  /// Unloads the component again. During a warm start, its document is unlocked first.
   void mRedo(int, KIVSetSpec&) override;
 
  private:

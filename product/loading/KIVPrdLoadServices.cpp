@@ -356,6 +356,6 @@ HRESULT KIVPrdLoadServices::NewVisualizeAfterLoad(KIVISpecObject* feature,
 
 void KIVPrdLoadServices::ForceRefLoad(KIVISpecObject* feature) {
   for (KIVISpecObject_var next(feature); next; next = next->GetReference()) {
-    (void)next->SetBindParameter(LINK_PRIORITY);  // a start-up of a catalog refuses
+    (void)next->SetBindParameter(LINK_PRIORITY);  // fails for a start-up of a catalog
   }
 }

@@ -22,7 +22,8 @@ HRESULT KIVPrdProgressBarOnBatchMode::Finish() {
     const KIVIProductInSession_var reference = father ? father->GetReferenceProduct() : nullptr;
     if (!reference) continue;
     PrdAnnounce(reference, KIVNew<KIVPrdProductAddedNotification>(reference, product));
-    // A product that was shown earlier was drawn without its visualization file.
+    // Instances that a view showed earlier were drawn without a visualization file. They are drawn
+    // from it now.
     KIVIProduct_var design = product->GetReferenceProduct();
     if (!design) design = product;
     if (!designs.insert(design).second) continue;

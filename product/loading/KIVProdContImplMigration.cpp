@@ -49,9 +49,9 @@ std::vector<KIVIProduct_var> ListReferences(const KIVIContainer_var& container) 
   return references;
 }
 
-/// For an instance whose reference is not loaded, while the discipline of that reference has the
-/// position: makes the instance a product of version 2. Such a product reads its position from the
-/// discipline as soon as it finds a current reference.
+/// Makes the instance a product of version 2. Its reference is not loaded, and the position lies in
+/// the discipline of that reference. A product of version 2 reads its position from there as soon
+/// as it finds a current reference.
 void PutOffBackup(const KIVISpecAttrAccess_var& instance) {
   if (!instance->GetAttrKey(kVersion)) (void)KIVPrdUpdateStructureFromLocalR1(instance);
   if (HasValue(instance, kVersion)) return;

@@ -180,7 +180,7 @@ void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
       if (open && known.insert(open).second) users.push_back(open);
     }
   }
-  shown.RemoveDuplicates();  // each assembly names its parts
+  shown.RemoveDuplicates();  // several assemblies can list the same part
   // The errors have been reported already.
   KIVPrdPrivateServices::ReleaseError(PrdMakeVisualizationFiles(shown, made));
   PrdReportShownNamesakes(known, shown);

@@ -14,7 +14,7 @@ KIVBaseUnknown* PrdGetLastLoggedPart();
 
 void PrdReleaseLastLoggedPart();
 
-/// Logs a new part, which may be empty, and holds it for a scope.
+/// Logs a new part, which may be empty. The part is held as long as this object lives.
 class PrdLoggedPart {
  public:
   explicit PrdLoggedPart(KIVBaseUnknown* part) { PrdLogNewPartForAutoSave(part); }

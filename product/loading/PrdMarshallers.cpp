@@ -1,5 +1,5 @@
-// Takes the module's records into the auto-save log and out again. The frame is the same for all;
-// each record knows its own fields.
+// Writes the module's undo records to the auto-save log, and reads them again. All records are
+// framed in the same way; each writes and reads its own fields.
 
 #include "platform/system/KIVMarshalArchive.h"
 #include "product/loading/KIVPrdAutoSaveRecords.h"

@@ -154,8 +154,8 @@ void KIVPrdAccForRef::PrepareReferenceDocumentsForLoad(const KIVIProduct_var& pr
   }
 }
 
-// Loads the document through the link of the shape. An assembly closes documents that were loaded
-// in this way with its own.
+// Loads the document through the link of the shape. So the document is closed with the assembly
+// that has this link.
 KIVDocument* KIVPrdAccForRef::LoadShapeDocument(const KIVIProduct_var& product,
                                                 const KIVIPrdRepresentation_var& representation,
                                                 int shape) {
