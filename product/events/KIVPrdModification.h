@@ -30,8 +30,9 @@ class KIVPrdModification : public KIVSpecModification {
   void mRefuse(KIVSetSpec&) override { Refuse(); }
   void Redo() override;
   void Refuse() override;
-  /// News for a record with a notification: its document only hears of the step of undo. Work for a
-  /// record without one: it is of a derived class, whose replay may need the document.
+  /// News for a record with a notification: alone, it does not put the step of undo into the
+  /// document's history. Work for a record without one: that is of a derived class, whose replay may
+  /// need the document.
   KIVSpecStake GetStake() const override {
     return m_notification ? KIVSpecStake::News : KIVSpecStake::Work;
   }

@@ -126,12 +126,12 @@ KIV_var<Notification> PrdRaise(int mode, Arguments&&... arguments) {
 /// transaction. A program without an application calls it itself.
 void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*);
 
-/// While one lives, notifications are delivered but get no undo record.
+/// While an object of this class exists, notifications are delivered but get no undo record.
 class [[nodiscard]] KIVPrdLogLock {
   KIVScopedValue<bool> m_lock{KIVPrdGetRootEventDispatcher()->m_isLogLocked, true};
 };
 
-/// While one lives, notifications are dropped.
+/// While an object of this class exists, notifications are dropped.
 class [[nodiscard]] KIVPrdDispatchOff {
   KIVScopedValue<bool> m_off{KIVPrdGetRootEventDispatcher()->m_isDispatchOn, false};
   KIVScopedValue<bool> m_isForIt{KIVPrdGetRootEventDispatcher()->m_isDelivering, false};

@@ -10,9 +10,9 @@
 
 namespace {
 
-/// An assembly has become flexible or rigid. This decides whether the assembly itself or its
-/// components go out of date with their references. The next test whether they are up to date finds
-/// that out.
+/// Call it when an assembly has become flexible or rigid. That decides whether the assembly itself
+/// or its components go out of date with their references. The next test whether they are up to
+/// date finds it out.
 void FindWhoFollowsLater(const KIVBaseUnknown* assembly) {
   PrdFindUpdateInputsLater(assembly);
   for (const auto& component :

@@ -57,7 +57,8 @@ KIVNotification* Retarget(Notification& source, const KIVIProduct_var& target) {
   return new Notification(target, connection, 0, containerOnly);
 }
 
-/// A notification about the same product and connection; null when one of them is missing.
+/// A new notification of the class `Notification`, about the product and the connection that
+/// `source` names. Null when one of them is missing.
 template <class Notification, class Source>
 Notification* Restate(const Source& source, bool containerOnly) {
   const KIVIProduct_var product = PrdProductOf(source);

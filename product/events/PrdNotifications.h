@@ -35,7 +35,8 @@ class KIVPrdCreate : public KIVCreate {
   /// `target`.
   virtual KIVNotification* UpdateNotification(const KIVIProduct_var& target);
 
-  /// When an undo of the change (`type` PrdUndo), or a redo, announces it.
+  /// Tells when an undo of the change (`type` PrdUndo) or a redo announces it: at once, or when all
+  /// data is back.
   virtual PrdDispatchMode GetMode(PrdEditionType type);
 
   /// The father of the new object. The caller has to release it.
