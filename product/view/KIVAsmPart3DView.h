@@ -27,7 +27,8 @@ class KIVAsmPart3DView : public KIVExtIVisu {
   KIVListPtrKIVBaseUnknown* GetChildrenList() override;
 
   /// Changes the bag in place. New colours also reach the instances that inherit them from this
-  /// product. KIVModify with IID_KIVITransientModel tells that a scene has ended that moved it.
+  /// product. KIVModify with IID_KIVITransientModel tells that a scene has ended in which the
+  /// product was moved.
   int ModifyRep(const KIVNotification& notification) override;
   void SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
                               const KIVVisPropertiesValues& values) override;

@@ -92,8 +92,8 @@ void ReplayOnInstances(const KIVISpecObject_var& product, const KIVNotification&
   }
 }
 
-/// An undo has restored the stored properties, which can differ for each component. So each is read
-/// again.
+/// Shows or hides the component as its stored properties say. Call it after an undo has restored
+/// these, since they can differ for each component.
 void ShowAsStored(const KIVIProduct_var& component) {
   KIVVisPropertiesValues values;
   (void)KIVIVisProperties_var(component)->GetPropertiesAtt(values, KIVVisShow, KIVVisGlobal);

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// While one lives, products connect all their active representations.
+/// While an object of this class exists, products connect all their active representations.
 struct SeveralRepsScope {
   SeveralRepsScope() { KIVPSPlixorServices::SetFlagForMultiRep(1); }
   ~SeveralRepsScope() { KIVPSPlixorServices::SetFlagForMultiRep(0); }
