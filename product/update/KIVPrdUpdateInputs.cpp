@@ -38,7 +38,7 @@ bool IsSoft(const KIVIProduct_var& product) {
   return movable && movable->IsSoft();
 }
 
-/// Appends the shapes within reach, and answers how many there should be.
+/// Appends the shapes that can be reached now. Answers how many the representation has, at least 1.
 int ListShapes(const KIVIPrdRepresentation_var& representation,
                KIVListValKIVBaseUnknown_var& shapes) {
   if (!representation || FAILED(KIVPrdRepServices::ListShapeAndRoots(representation, shapes))) {
