@@ -59,6 +59,6 @@ class PrdBillContents {
 
   std::unordered_map<KIVISpecObject_var, const PrdBillContent*> m_ofModel;
   std::unordered_multimap<KIVIProduct_var, PrdBillContent> m_ofReference;
-  /// The first component that lacks each file.
+  /// For each missing file, the first component that needs it.
   std::unordered_map<KIVUnicodeString, KIVIProduct_var> m_firstWithout;
 };

@@ -18,7 +18,7 @@ struct PrdBomTexts {
   // Names of columns
   KIVUnicodeString quantity, type, partNumber, nomenclature, revision, source, description,
       definition, number;
-  /// By KivProductSource.
+  /// The names of the sources of a product, in the order of KivProductSource.
   KIVUnicodeString sources[3];
   bool isCompact = true;
 
