@@ -72,8 +72,8 @@ class AbsentRemovalRecord final : public KIVPrdSmallRecord {
 using AbsentRemovals = std::vector<KIV_var<AbsentRemovalRecord>>;
 
 /// The undo records for the removal of the product and, when it is a reference, of its components.
-/// A redo removes these at once with the reference, so their records have to stand around its
-/// removal.
+/// A redo removes the components together with the reference, so their records have to stand around
+/// the removal of the reference.
 AbsentRemovals AbsentRemovalsOf(const KIVIProduct_var& product) {
   AbsentRemovals records;
   const auto addIfAbsent = [&](const KIVIProduct_var& component) {

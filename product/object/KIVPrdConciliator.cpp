@@ -86,7 +86,8 @@ KIVListValKIVBaseUnknown_var ExtensionsToRemove(const KIVISpecObject_var& instan
                                             : PrdListExtensions(instance, IID_KIVIExtension);
 }
 
-/// Whether an inherited extension is only switched off, and keeps its data. A setting decides this.
+/// Whether an extension that the component has from its old reference is only switched off, and
+/// keeps its data. A setting decides this.
 bool KeepsData(const KIVISpecObject_var& extension) {
   if (!KIVPrdDevelFlags::IsPrdKeepExtensionInReplaceEnabled()) return false;
   const KIVISpecObject_var reference = extension->GetReference();
@@ -149,7 +150,8 @@ HRESULT KIVPrdConciliator::Conciliate(unsigned char full) {
 
 void KIVPrdConciliator::PlugToReference(const Move& move) {
   (void)KIVSpecObjServices::PlugInstanceToReference(move.instance, move.to, 1);
-  // The reference of these products may have been missing, and is there now.
+  // The reference of these instances may have been missing until now. So they have to look for it
+  // again.
   PrdForEachInstance(move.instance, [](const KIVBaseUnknown_var& instance) {
     if (const auto product = KIVProductExtCalls_var::Existing(instance)) {
       product->ResetReferenceFlag();

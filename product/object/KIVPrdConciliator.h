@@ -52,12 +52,14 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   // KIVPrdConciliatorAttributes.cpp. Each of these plugs the instance to its new reference, and
   // synchronizes it. They differ in which features of the old reference have a successor.
 
-  /// Two features match that have the same identifier and are both active, or both inactive.
+  /// A feature of the old reference is succeeded by the one with the same identifier in the new
+  /// reference, if both are active or both are inactive.
   static void ConciliateAttributes(const Move& move);
   static void ConciliatePair(const Move& move);
   /// Only the main bag, and so the position, has a successor.
   static void RebuildAttributes(const Move& move);
-  /// Two features match that have the same rank in the same attribute.
+  /// A feature is succeeded by the one that has the same rank in the same attribute of the new
+  /// reference.
   static void ConciliateByPosition(const Move& move);
 
   // KIVPrdConciliatorConnectors.cpp. Each of these is called for an instance that shows its new

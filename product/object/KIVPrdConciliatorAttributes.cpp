@@ -48,7 +48,7 @@ void ForEachCopy(const KIVISpecObject_var& instance, Visit visit) {
   }
 }
 
-/// Whether the feature is an active component. Features that are no products count as active.
+/// Whether the feature is active. Only a component can be inactive.
 bool IsActive(const KIVISpecAttrAccess_var& feature) {
   KIVISpecAttrKey* const key = kPrdKeys.ASMPRODUCT_ComponentActivationState;
   return !feature->HasValue(key) || feature->GetBoolean(key);

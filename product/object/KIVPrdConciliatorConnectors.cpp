@@ -164,7 +164,7 @@ void KIVPrdConciliator::RetargetInstanceConnectors(const Move& move) {
       connector.MarkOutOfDate();
       connector.RemoveConnectorProxies();
     } else if (connector.PointsAtProduct()) {
-      connector.Retarget(from, to);  // the product may be the old reference itself
+      connector.Retarget(from, to);  // it may point at the old reference itself
       if (kind == Connector::ShapeWithTechnoKey) connector.TellUsers();
     } else if (connector.Retarget(from, to)) {
       if (kind == Connector::ShapeWithTechnoKey) connector.MarkOutOfDate();

@@ -247,14 +247,15 @@ void KIVProductExt::InitShapeActivation() {
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {
-  // While a scene has no choice for this product, it shows what the product shows, and also the
-  // shapes that the settings put off.
+  // A scene that has no choice for this product shows what the product shows, and also the shapes
+  // that the settings put off.
   const bool isFollowed =
       TransientModel() && !HasChoiceOfScene() &&
       (m_shapeStatus == PrdShapeActive || !KIVPrdSettings::NoDefaultShapesOnOpen());
   const KIVScopedValue<bool> itself(m_isBehindScene, m_isBehindScene || isFollowed);
   if (m_activeReps.IsEmpty() && !TransientModel()) m_isChosen = false;
-  const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;  // first: it may upgrade
+  // Asked first, since this may upgrade the data of the product.
+  const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;
   const KIVIProduct_var self = Self();
   const KIVBaseUnknown_var stored = MainBagFeature();
   const KIVIProductRep_var bag = PrdMainBagOf(self, stored);

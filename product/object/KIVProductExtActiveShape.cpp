@@ -114,7 +114,8 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   const KIVISpecAttrAccess_var stored = GetBagRepFeature(this, mode, variant, /*create=*/0, 0);
   if (!bag || (needsBag && !stored)) return PrdFailure();
 
-  // "Default" is a wish that also a product without shapes can hold; any other name must exist.
+  // "Default" can also be chosen for a product without shapes; a representation of any other name
+  // must exist.
   KIVIPrdRepresentation_var wanted;
   if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, wanted, /*fallback=*/1)) {
     return PrdFailure();

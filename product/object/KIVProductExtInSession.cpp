@@ -153,7 +153,7 @@ void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
     }
   }
 
-  // Disconnect last: the views hear of a removal through this very connection.
+  // Disconnects removed components last: the views hear of the removal through the same connection.
   if (notification) DisconnectWhatWent(notification);
 }
 

@@ -106,9 +106,9 @@ class ShapesRecord final : public KIVPrdSmallRecord {
   const KIVIProduct_var m_reference;
 };
 
-/// Undo record for products whose reference is not loaded. What such a product shows is worked out
-/// from its bag: from the representation that is chosen there or, once the reference is loaded,
-/// from whether the bag is its own. An undo can change both.
+/// Undo record for a product whose reference is not loaded. After an undo or redo, the product
+/// finds out again what it shows. That follows from its bag: from the representation that is chosen
+/// there or, once the reference is loaded, from whether the bag is its own.
 class OwnBagRecord final : public KIVPrdModification {
  public:
   explicit OwnBagRecord(KIVIProduct* component)

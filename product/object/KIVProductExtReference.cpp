@@ -73,7 +73,8 @@ KIVISpecObject_var KIVProductExt::InitReferenceFlag() {
     return this;
   }
 
-  // Set before the candidate is asked: in a damaged file, two products may name each other.
+  // Set the flag before asking the candidate: in a damaged file, two products may name each other
+  // as their reference.
   m_referenceFlag = PrdFlagInstanceWithoutReference;
   const KIVIProduct_var product(candidate);
   const bool isStartUp = KIVSpecStructure::StartUpOf(candidate) == candidate;

@@ -25,7 +25,8 @@
 
 namespace {
 
-/// Keeps in session the documents that a component brought along, while their last link may go.
+/// Keeps the documents of a component in session during its removal, which can remove the last link
+/// to them.
 class ComponentLocks {
  public:
   ComponentLocks(const KIVIProduct_var& reference, KIVDocument* ofFather) {

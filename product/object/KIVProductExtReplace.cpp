@@ -116,7 +116,8 @@ void Conciliate(const KIVIProduct_var& component, const KIVIProduct_var& referen
     return;
   }
 
-  // Rebuilt components have no positions of their own, and those alone make an assembly flexible.
+  // An assembly is flexible only as long as its components have positions of their own, and rebuilt
+  // components have none. So assemblies that were flexible are made flexible again.
   const std::vector<KIVIProduct_var> flexible = ListFlexible(component);
   (void)conciliator->Conciliate(/*full=*/0);
   for (const KIVIProduct_var& father : flexible) {
