@@ -134,8 +134,8 @@ KIVISpecAttrKey* StateKey(KIVISpecAttrAccess* product) {
 }  // namespace
 
 std::optional<bool> KIVPrdGhostServices::GetStoredState(const KIVBaseUnknown* product) {
-  // The state is asked for every occurrence in a walk. Nearly all have no value, which this test
-  // finds fast.
+  // Each walk asks for the state of every occurrence. Nearly all occurrences store none, which this
+  // test finds fast.
   if (KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_ComponentActivationState) == 0) {
     return std::nullopt;
   }

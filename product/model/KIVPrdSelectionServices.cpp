@@ -28,7 +28,7 @@ struct FileType {
 
 using Column = KIVUnicodeString FileType::*;
 
-/// The entries of an extractor's catalog that hold on this system. Their "Version" has no effect.
+/// The entries of an extractor's catalog that apply to this system. Their "Version" has no effect.
 std::vector<FileType> ReadCatalog(const KIVString& extractor) {
   const char* const catalog = extractor.c_str();
   KIVUnicodeString text;

@@ -9,7 +9,8 @@ namespace {
 
 constexpr char kLevelKey[] = "PSRecordLevel";
 
-/// Goes up with each change that would make an earlier record replay differently.
+/// The record level of this version. It goes up with each change that would make an earlier record
+/// replay differently.
 constexpr int kPresentLevel = 1;
 
 /// The record level of the session; empty when nothing is captured or replayed.

@@ -35,7 +35,7 @@ class KIVPrdWorkModeServices {
                                                       const KIVUnicodeString& mode,
                                                       unsigned char& flag);
 
-  /// True while a change is under way; the second form also gives its target.
+  /// True while a work mode is being changed; the second form also gives the new mode.
   static unsigned char AreWeChangingMode();
   static unsigned char AreWeChangingMode(KIVUnicodeString* mode);
 

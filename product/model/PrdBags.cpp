@@ -83,7 +83,8 @@ KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product) {
 }
 
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored) {
-  // The cache draws parts whose documents are closed. Their main bags are not loaded either.
+  // The cache draws parts whose documents are closed. Their main bags are not loaded either, so the
+  // product answers for them.
   const bool isProduct = stored ? IsServedByTheProduct(stored)
                                 : IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product));
   return isProduct ? KIVIProductRep_var(product) : KIVIProductRep_var(stored);

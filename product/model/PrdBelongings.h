@@ -11,7 +11,8 @@ class KIVBaseUnknown_Associations;
 // contexts in which a reference was designed, and the inputs taken there. Code that copies, moves
 // or removes a product asks here for them.
 
-/// The features without a father that belong to the feature itself, and not to one that it owns.
+/// The features that belong to `feature` although it is not their father. Those that belong to a
+/// feature which it owns are left out.
 KIVListValKIVBaseUnknown_var PrdListBelongings(const KIVISpecObject_var& feature);
 
 /// Associates all features that belong to the source with those in the same place of the copy.

@@ -13,7 +13,7 @@ extern int kivPrdReadOnlyImportedDoc;
 /// cannot be saved, the user is told why, under the given name.
 void PrdApplyReadOnlyPolicy(KIVDocument* document, const KIVUnicodeString& name);
 
-/// For applications; the module does not read it.
+/// A setting for applications. The module does not read it.
 extern int kivPrdUseGlobalSag;
 
 /// Settings for the extractor of product files, which hold during one extraction: open without

@@ -8,8 +8,8 @@ KIV_DECLARE(KIVIContainer)
 /// The root product of a document cannot be deleted, except while an object of this class exists.
 class KIVPrdRootReplacement : public KIVPrdSessionScope<KIVPrdRootReplacement> {};
 
-/// Some references in the container have no component any more, and stay only because the clipboard
-/// had a copy. Deletes those that use `used`, at any depth.
+/// Deletes the references in the container that use `used`, at any depth, and have no component any
+/// more. They have stayed only because the clipboard had a copy.
 void PrdRemoveUnplacedUsers(const KIVIContainer_var& container, const KIVIProduct_var& used);
 
 /// Call it when a document is opened. Deletes the references that were saved only because the

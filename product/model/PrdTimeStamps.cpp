@@ -172,7 +172,8 @@ Stamp DateInName(const KIVUnicodeString& name) {
   return StampOf(date) + hourCorrection * 3600;
 }
 
-/// One computation, which loads nothing and reads the time of each file once.
+/// Computes one stamp from the documents of the shapes. Loads nothing, and reads the time of each
+/// file once.
 class StampByDocuments {
  public:
   /// The time stamps of the product's shape and of everything below the product, but not of its own
