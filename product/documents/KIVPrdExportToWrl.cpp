@@ -41,8 +41,8 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
     if (!root) return E_FAIL;
     if (const HRESULT result = DrawWhatIsMissing(root); FAILED(result)) return result;
 
-    // In batch mode there is no view. This one lives for the export alone, since nothing would
-    // update it.
+    // In batch mode there is no view. This viewpoint exists for the export alone, since nothing
+    // would update it afterwards.
     KIV3DViewpoint batchViewpoint;
     KIV3DViewer_var viewer;
     if (const KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) {

@@ -182,8 +182,8 @@ class Build {
     const KIVIProduct_var existing = Existing(node);
     const KIVIProduct_var& father = node.GetFatherNode()->Product();
     if (existing && Stays(existing, reference)) {
-      // The product can have been identified below any instance of its father. Answers the one that
-      // the father's reference stores, which all of them show.
+      // The product can have been identified below any instance of its father. The component that
+      // the father's reference stores is the same one for all of them.
       const KIVIProduct_var component = father ? existing->FindInstance(father) : nullptr;
       if (!reference.LoadRef()) m_display.NoteReused(existing);
       return Found(node, component ? component : existing);

@@ -100,8 +100,8 @@ KIVIProduct_var AddUnloadedPart(const KIVISpecObject_var& father, const _SEQUENC
 
 // Extraction
 
-/// The document, when no extractor is needed. Data management opens its documents itself. Other
-/// documents must be open already, and hold more than shapes. Otherwise null.
+/// The document, if no extractor is needed to read it; otherwise null. That is so for a document of
+/// data management, which opens it itself, and for an open document that holds more than shapes.
 KIVDocument* DocumentAtHand(KIVIDocId* id, KIVIDocEnvironment* environment,
                             KIVIDocDescriptor* descriptor) {
   KIVDocument* document = nullptr;
@@ -136,8 +136,8 @@ HRESULT ExtractFile(KIVIProductFileSelection* extractor, const KIVUnicodeString&
   return S_OK;
 }
 
-/// While it exists, the file of a document is at hand, and switches tell its extractor to show no
-/// panel.
+/// While an object of this class exists, the file of a document can be read, and switches tell its
+/// extractor to show no panel.
 class Extraction {
  public:
   Extraction(KIVIDocId* id, KIVIDocEnvironment* environment, KIVIProductFileSelection* extractor)

@@ -49,7 +49,8 @@ HRESULT RefuseWithWarning(const KIVError_var& error) {
   return KIVError::KIVSetLastError(error);
 }
 
-/// Whether a rule of the user is being asked by one of the two checks.
+/// Whether IsInsertPossible (`ofInsertion`) or IsInsertPossibleForNewPNConflictPanel (`ofPanel`) is
+/// asking the rules of the user now.
 struct Validations {
   bool ofInsertion = false;
   bool ofPanel = false;
@@ -320,7 +321,7 @@ KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct
   if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
     return PrdNewError("ProductERR_801");
   }
-  // The document that shows the target gets the component as well.
+  // The document that shows the target gets the component as well, and has to allow it too.
   KIVDocument* const showing = PrdDocumentOf(target);
   if (showing == PrdDocumentOf(father)) return nullptr;
   if (const HRESULT code = KIVPrdDocServices::IsInsertPossible(showing, inserted, 0, nullptr);

@@ -23,5 +23,6 @@ struct PrdLegacyLink {
   std::optional<std::string> coid, comp, env, tab;
 };
 
-/// Nothing when there is no link record, or when a count, offset or length leaves the data.
+/// Reads the data of a link element. Nothing when there is no link record, or when a count, offset
+/// or length leaves the data.
 std::optional<PrdLegacyLink> PrdParseLegacyLink(std::span<const unsigned char> data);
