@@ -244,15 +244,15 @@ void KIVAsmDocument::StartUp(unsigned char creation) {
   const KIVIProduct_var root = Root();
   if (!root) return;
 
-  // The root exists, and its components are known by name.
+  // So far, the root exists and its components are known by name.
   OpenDocumentsOfComponents(root);
 
-  // All references that can be found are loaded, so values can be read from them.
+  // Now all references that can be found are loaded, so values can be read from them.
   StartInnerContainers(container, root);
   if (!Synchronize(creation)) return;
   PrepareUpdate(root, container, isNew);
 
-  // The structure is complete. Other documents may use it from here on.
+  // Now the structure is complete. Other documents may use it from here on.
   WatchUndoRedo();
   VerifyProductLinks(Document(), root);
   AddProviders(Document());

@@ -209,7 +209,8 @@ class Loader {
     return KIVIProductInSession_var(product)->LoadInsideVisuMode(0);
   }
 
-  /// Used with the cache on: each part then decides itself how it is loaded.
+  /// Loads the product, then its components, one after the other. Used with the cache on: each part
+  /// then decides itself how it is loaded.
   HRESULT LoadLevelByLevel(const KIVIProduct_var& product) {
     HRESULT result = E_FAIL;
     PrdAsOneOpen([&] {

@@ -266,7 +266,8 @@ class WorkModeChange {
     KIVPrdUnvisualizeVisitor unvisualize;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
-      // Somebody else may have saved the part since its components were drawn.
+      // Components may only keep a picture that shows the present state of the part. Somebody else
+      // may have saved the part since they were drawn.
       const KIVDocument* const picture = m_mode == kPrdProdMode ? PictureOf(*reference) : nullptr;
       PrdForEachInstanceInUse(*reference, [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;

@@ -33,7 +33,7 @@ class Documents {
     for (KIVDocument* const user : document->IsPointedBy()) Add(user);
   }
 
-  /// These documents and all documents above them, the nearest first.
+  /// The documents that were added, and all documents above them, the nearest first.
   const std::vector<KIVDocument_var>& WithAllAbove() {
     for (std::size_t next = 0; next < m_documents.size(); ++next) AddUsersOf(m_documents[next]);
     return m_documents;

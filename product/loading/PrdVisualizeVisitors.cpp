@@ -56,7 +56,8 @@ HRESULT KIVPrdUnvisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
   for (const KIVIPrdRepresentation_var representation : active) {
     if (!representation) continue;
     i_ConnectRep(representation, product, /*connect=*/0, /*activate=*/1, 1);
-    // The cache may have been switched off since the component got a virtual representation.
+    // The product may still have a virtual representation, although the cache was switched off
+    // meanwhile.
     (void)KIVPrdRealPrivateServices::CleanPrdVirtualRepAssociation(product, /*restore=*/1);
   }
   return result;
@@ -77,7 +78,8 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
   }
   if (active.IsEmpty() &&
       (!product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product))) {
-    // The colours can come from the reference, which may have been loaded or unloaded.
+    // Makes the view read the colours again. They can come from the reference, which may have been
+    // loaded or unloaded.
     KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
     if (HadNothingToShow(product)) PrdShowComponentsAnew({product});
   }
