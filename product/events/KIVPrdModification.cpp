@@ -118,8 +118,8 @@ void KIVPrdModification::RunOrDefer(PrdEditionType edition) {
   edition == PrdUndo ? ReplayUndo() : ReplayRedo();
 }
 
-/// Whether this call has to replay the record. It then counts as undone or redone, even if a view
-/// throws.
+/// Whether this call has to replay the record. If so, the record counts as undone or redone from
+/// now on, even if a view throws.
 bool KIVPrdModification::TakeTurn(PrdEditionType edition) {
   const bool isUndo = edition == PrdUndo;
   if (!m_product || !m_notification || m_isUndone == isUndo) return false;

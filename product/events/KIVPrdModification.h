@@ -31,8 +31,8 @@ class KIVPrdModification : public KIVSpecModification {
   void Redo() override;
   void Refuse() override;
   /// News for a record with a notification: alone, it does not put the step of undo into the
-  /// document's history. Work for a record without one: that is of a derived class, whose replay may
-  /// need the document.
+  /// document's history. Work for a record without one: this is of a derived class, whose replay
+  /// may need the document.
   KIVSpecStake GetStake() const override {
     return m_notification ? KIVSpecStake::News : KIVSpecStake::Work;
   }

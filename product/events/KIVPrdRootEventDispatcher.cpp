@@ -199,7 +199,8 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
 }
 
 bool KIVPrdRootEventDispatcher::Takes(const char* notification) {
-  // While __InteractiveMode is 0, all are queued, since only a delivery sets it back.
+  // While __InteractiveMode is 0, all notifications are queued, since only a delivery sets it back
+  // to 1.
   if (!__InteractiveMode || KIVApplication::IsInTransaction()) return true;
   const KIVCallbackManager& audience = *GetDefaultCallbackManager(this);
   return audience.HasSubscribers(notification) ||
