@@ -9,7 +9,7 @@ class KIVPrdTreeVisuModesServices {
   static unsigned char GetCommandHeaderVisibility();
   static void SetCommandHeaderVisibility(unsigned char on);
 
-  /// The criterion, a PrdTreeFilter.
+  /// The criterion by which the tree hides products: a PrdTreeFilter.
   static int GetPrefSettingForTreeVisuModes();
 
   /// Stores the criterion, given by its name; an unknown name shows everything.

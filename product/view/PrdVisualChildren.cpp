@@ -75,7 +75,7 @@ KIVNotification_var ChangeOfContainer(const KIVI3DGeoVisu_var& container, KIVBas
 
 }  // namespace
 
-/// Shows the clusters that are plugged into a reference below each of its instances.
+/// Adds the clusters that are plugged into a reference to the 3D view of each of its instances.
 class KIVPrd3DClusterProvider final : public KIVI3DVisuProvider {
   KIV_CLASS(KIVPrd3DClusterProvider)
 

@@ -12,7 +12,8 @@
 
 namespace {
 
-/// While an object of this class exists, products connect all their active representations.
+/// While an object of this class exists, a product shows all its representations, and not only the
+/// default one.
 struct SeveralRepsScope {
   SeveralRepsScope() { KIVPSPlixorServices::SetFlagForMultiRep(1); }
   ~SeveralRepsScope() { KIVPSPlixorServices::SetFlagForMultiRep(0); }
