@@ -122,8 +122,8 @@ ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVIProduc
   return outcome;
 }
 
-/// The feature "annotation sets" belongs to another application, which adds an attribute for it to
-/// the product.
+/// Updates the annotation sets of the product. They belong to another application, which adds an
+/// attribute for them to the product.
 void UpdateAnnotationSets(const KIVISpecAttrAccess_var& product) {
   for (const KIVISpecObject_var set :
        TakeList(product->ListValues(product->GetAttrKey("TPSSets"), "KIVISpecObject"))) {
