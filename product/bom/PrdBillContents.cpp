@@ -72,7 +72,7 @@ const PrdBillContent& PrdBillContents::Of(const KIVIProduct_var& product) {
   PrdBillTooDeep::Check();
   const KIVISpecObject_var model = ModelOf(product);
   if (const auto [known, isNew] = m_ofModel.try_emplace(model); !isNew) {
-    // In a damaged file that contains itself, the walk ends here.
+    // In a damaged file, an assembly can contain itself. The walk then ends here.
     return known->second ? *known->second : Shared({.reference = ReferenceOf(product)});
   }
   PrdBillContent content{.reference = ReferenceOf(product)};
