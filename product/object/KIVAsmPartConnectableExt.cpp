@@ -68,7 +68,8 @@ class KIVAsmPartConnectableExt final : public KIVLinkablePDMAdapter, public KIVI
     return identity ? identity->AdditionalInfos() : KIVLinkablePDMAdapter::GetAdditionalInfos();
   }
 
-  /// Both base classes declare this. An identity from data management makes no difference here.
+  /// Both base classes declare GetDocument. Its answer does not depend on an identity from data
+  /// management.
   KIVDocument* GetDocument() override { return KIVLinkablePDMAdapter::GetDocument(); }
 
   KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* names) override {

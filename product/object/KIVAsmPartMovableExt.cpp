@@ -329,7 +329,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       KIVIBlockMovable_var(father)->SetSoft(false);
     }
     // Whether a component goes out of date with its reference depends on whether its father is
-    // flexible. So the inputs are searched only when all of these products are rigid.
+    // flexible. So each product finds its inputs again only after all of them have become rigid.
     for (const KIVBaseUnknown_var& component : below) PrdFindUpdateInputsAgain(component);
     PrdFindUpdateInputsAgain(this);
     for (const auto& [connector, block] : connectors) {

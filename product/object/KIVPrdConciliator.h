@@ -56,7 +56,7 @@ class KIVPrdConciliator : public virtual KIVBaseUnknown {
   /// reference, if both are active or both are inactive.
   static void ConciliateAttributes(const Move& move);
   static void ConciliatePair(const Move& move);
-  /// Only the main bag, and so the position, has a successor.
+  /// Only the main bag, which has the position, has a successor in the new reference.
   static void RebuildAttributes(const Move& move);
   /// A feature is succeeded by the one that has the same rank in the same attribute of the new
   /// reference.

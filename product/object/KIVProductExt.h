@@ -70,7 +70,7 @@ class KIVProductExt : public KIVSpecObjectExt,
                              const KIVIContainer_var& container) override;
   KIVIProduct_var AddProduct(const KIVIProduct_var& reference,
                              const KIVIContainer_var& container) override;
-  /// With `asGiven`, `product` itself is instantiated instead of its reference.
+  /// Makes a component from the reference of `product` or, with `asGiven`, from `product` itself.
   virtual KIVIProduct_var AddProduct(const KIVIProduct_var& product,
                                      const KIVIContainer_var& container, unsigned char asGiven);
   HRESULT AddProducts(const KIVListValKIVBaseUnknown_var& products, KIVIContainer_var& container,

@@ -117,7 +117,8 @@ void KIVProductExt::TurnFromPictureToPart() {
 
 void KIVProductExt::SettleShapes() {
   CatchUpOffView();
-  // GetShapeActivated asks the open scene, which may have a state while the product has none.
+  // GetShapeActivated asks the open scene, which may have a state while the product itself has
+  // none. So both are tested.
   if (m_shapeStatus == PrdShapeUnset && GetShapeActivated() == 0) InitShapeActivation();
 }
 
@@ -238,7 +239,8 @@ int KIVProductExt::WantedShapeActivation() {
 
 void KIVProductExt::InitShapeActivation() {
   if (m_shapeStatus == PrdShapeInactive || WantedShapeActivation() < 0 || !m_isActive) return;
-  // A choice for the session, or of a scene, outlasts a removal that is undone.
+  // When a removal is undone, the product shows again what was chosen for the session or in the
+  // scene.
   const KIVListValKIVBaseUnknown_var active = ActiveReps();
   const bool isThere = active.IsEmpty() ? HasHiddenLinks() : !HasLostOneOf(active);
   if (!isThere || !(HasChoiceOfScene() || m_isChosen)) return ReinitShapeActivation();

@@ -347,7 +347,7 @@ void KIVProductExt::EndRepChange() {
   FollowRepChange();
 }
 
-/// The first representation is the default unless another is.
+/// Makes the first representation the default one, unless there is a default already.
 void KIVProductExt::KeepDefaultRep() {
   // An instance uses the default representation of its reference, and a part stores none.
   const KIVBaseUnknown_var bag = MainBagFeature();

@@ -68,8 +68,8 @@ void LogReplaceForTorvelQ9(const KIVISpecObject_var& component) {
   for (const KIVIProduct_var& shown : PrdListVisualizableInstances(component)) write(shown);
 }
 
-/// While the answer exists, the log of data management gets no entries. An exchange is logged as
-/// such, and not as a removal and a creation.
+/// While the returned object exists, the log of data management gets no entries. An exchange is
+/// logged as such, and not as a removal and a creation.
 KIVScopeEnd PauseLog(const KIVIPDMLog_var& log) {
   if (!log) return KIVScopeEnd([] {});
   int state = 0;
