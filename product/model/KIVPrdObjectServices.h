@@ -8,7 +8,7 @@ KIV_DECLARE(KIVISpecObject)
 /// KIVPrdObjectServices::GetProductOfObject as a handle.
 KIVIProduct_var PrdProductAbove(KIVBaseUnknown* object);
 
-/// Searches between a feature, its reference, its instances and the product that holds it.
+/// Finds the reference of a feature, its instances, and the product that holds it.
 class KIVPrdObjectServices {
  public:
   /// The nearest product above the object, never the object itself; null when there is none. The

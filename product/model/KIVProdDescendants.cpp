@@ -92,7 +92,7 @@ class KIVProdDescendants final : public KIVIDescendants {
       literal->GetAllChildren(interfaceName, children);
     }
 
-    // In a list of its own, since a publisher may empty the list that it gets.
+    // A list for this publisher alone, since a publisher may empty the list that it gets.
     Features below;
     if (const KIVIParmPublisher_var shape = product->GetActiveShapeRep()) {
       shape->GetAllChildren(interfaceName, below);

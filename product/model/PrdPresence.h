@@ -18,8 +18,8 @@ enum class PrdPresence {
 /// How much of the component is in session. Loads nothing. An empty handle is Broken.
 PrdPresence PrdPresenceOf(const KIVIProduct_var& component);
 
-/// Whether the component's reference and all its shapes are loaded. Geometry that is not found then
-/// does not exist. Loads nothing.
+/// Whether the component's reference and all its shapes are loaded. If so, geometry that cannot be
+/// found does not exist. Loads nothing.
 bool PrdHasAllShapes(KIVIProduct_var component);
 
 /// The reference of the component, for a command that needs it. Loads it when it is not loaded.

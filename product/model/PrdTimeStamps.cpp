@@ -154,8 +154,8 @@ KIVIPrdRepresentation_var DrawnRepresentationOf(const KIVIProduct_var& product) 
   return drawn;
 }
 
-/// The name of a visualization file may end in the date of its source, as "2024-03-31-12.00.59",
-/// and a suffix of four characters.
+/// The date of the source, read from the name of a visualization file. Such a name may end in the
+/// date, as "2024-03-31-12.00.59", and a suffix of four characters.
 Stamp DateInName(const KIVUnicodeString& name) {
   const int end = name.GetLengthInChar();
   if (end < 23) return 0;

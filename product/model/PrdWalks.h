@@ -32,7 +32,7 @@ void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
 /// KIVPrdPrivateServices::GetAllPointingDocsList for several documents, in one walk.
 KIVListPtrKIVDocument PrdListPointingAtAny(const KIVListPtrKIVDocument& documents);
 
-/// Splits at the last "."; without one, both outputs are empty.
+/// Splits a file name at its last ".". Without one, both outputs are empty.
 void ExploseFileNameToNameAndType(const KIVUnicodeString& fileName, KIVUnicodeString& name,
                                   KIVUnicodeString& type);
 
