@@ -12,7 +12,7 @@ class KIVPrdCompoAdditionError : public virtual KIVBaseUnknown {
   KIVPrdCompoAdditionError(const KIVBaseUnknown_var& object, KIVError* error)
       : m_object(object), m_error(error) {}
 
-  /// The caller releases the error. Null when there is none.
+  /// Gives the error, which the caller has to release; null when there is none.
   void GetError(KIVError*& error) { error = KIVError_var(m_error).Detach(); }
 
   void GetObject(KIVBaseUnknown_var& object) { object = m_object; }

@@ -168,8 +168,9 @@ HRESULT KIVPrdDocServices::ProductLinkVerify(KIVDocument* pointing, KIVDocument*
   return isUsed ? result : S_OK;
 }
 
-// Only direct use counts. The components of a sub-assembly belong to the sub-assembly's document,
-// which has a link of its own to theirs.
+// Whether `pointing` has a component made from the root of `pointed`. Only direct use counts: the
+// components of a sub-assembly belong to the sub-assembly's document, which has a link of its own
+// to theirs.
 HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument* pointed) {
   if (!pointing || !pointed) return E_UNEXPECTED;
   if (pointing == pointed) return S_OK;

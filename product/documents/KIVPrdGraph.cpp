@@ -145,7 +145,8 @@ KIVPrdInstanceNode* KIVPrdGraph::GetInstanceNode(const KIVString& id) {
 
 KIVPrdPCONode* KIVPrdGraph::GetPCONode(const KIVString& id) { return Find(m_pcos, id); }
 
-// Uses a stack of its own and no recursion, since a graph can have any depth.
+// Puts each reference node behind the nodes below it. Uses a stack of its own and no recursion,
+// since a graph can have any depth.
 HRESULT KIVPrdGraph::ReorderReferences() {
   struct Step {
     KIVPrdReferenceNode* node;

@@ -38,7 +38,7 @@ class KIVPrdProductNode : public KIVPrdNode {
 
   void SetProduct(KIVIProduct* product);
 
-  /// The caller releases it. Null until the product is known.
+  /// The product of this node, which the caller has to release. Null until it is known.
   KIVIProduct* GetProduct();
 
   /// The product of this node, as a handle.
@@ -98,7 +98,7 @@ class KIVPrdInstanceNode : public KIVPrdProductNode {
   KIVPrdReferenceNode* GetReferenceNode() const { return m_reference; }
   KIVPrdReferenceNode* GetFatherNode() const { return m_father; }
 
-  /// Kept for the caller: the build does not apply it.
+  /// The position of the instance. It is kept for the caller: the build does not apply it.
   void SetPosition(const KIVMathTransformation& position) { m_position = position; }
   const KIVMathTransformation& GetPosition() { return m_position; }
 
