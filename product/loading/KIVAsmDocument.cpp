@@ -67,7 +67,8 @@ KIVBaseUnknown_var KIVAsmDocument::GetRootContainer(const char* interfaceName) {
   return Document()->GetRootContainer(interfaceName);
 }
 
-// Tests the mark "IsRoot" each time, because an undo can move it to another product.
+// The root product. Tests the property "IsRoot" each time, because an undo can move it to another
+// product.
 KIVIProduct_var KIVAsmDocument::Root() {
   if (PrdHasProperty(m_root, "IsRoot")) return m_root;
   if (const KIVIContainer_var container = GetRootContainer("KIVIContainer")) {

@@ -61,8 +61,9 @@ void KIVAsmDocument::WatchUndoRedo() {
   AddCallback(this, Document(), KIVDocument::BEFORE_UNDO_REDO, &KIVAsmDocument::_OnBeforeUndoRedo);
 }
 
-// Notes the components whose bag the undo or redo removes, restores or changes. Called before it,
-// when a bag that it removes still exists, and after it, when one that it restores is back.
+// Notes the components whose bag the undo or redo removes, restores or changes. Called before the
+// undo or redo, while a bag that it removes still exists, and afterwards, when a bag that it
+// restores is back.
 void KIVAsmDocument::NoteBags(KIVNotification* step) {
   if (!PrdIsAnythingOnView()) return;
   for (const KIVBaseUnknown_var& feature : Touched(step)) {

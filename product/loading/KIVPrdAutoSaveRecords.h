@@ -19,7 +19,8 @@ class KIVPrdAutoSaveRecord : public KIVSpecModification {
   void Redo() final;
   void Refuse() final { m_isUndone = true; }
 
-  /// The fields in the log. A product that cannot be found again is read as none.
+  /// Write the fields of the record to the log, and read them. A product that cannot be found again
+  /// is read as none.
   virtual void WriteFields(KIVMarshalArchive& archive) const;
   virtual void ReadFields(KIVMarshalArchive& archive);
 

@@ -257,15 +257,16 @@ void KIVPrdLoadServices::ProcessAfterUnload(unsigned char) {
   const KIVSpecUpkeepScope noUndoStep;
   UnloadUnderWay unload = std::exchange(KIVSessionState<UnloadUnderWay>(), {});
   {
-    // Some links always load their document. They would open it again right now.
+    // Some links load their document whenever they are read. Without this scope, they would open it
+    // again at once.
     const KIVNoLoadScope noLoad;
     for (auto data = unload.documents.rbegin(); data != unload.documents.rend(); ++data) {
       Finish(*data);
     }
     MarkProductsWithoutReference(unload.instances);
     for (const std::function<void()>& relink : unload.relinks) relink();
-    // Tell the objects that have lost a connector now. At the end of the command, their changes
-    // would become undo records.
+    // Tells at once the objects that have lost a connector. At the end of the command, their
+    // changes would become undo records.
     KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);
   }
   KIVOmbAutoSaveManager* const autoSave = RunningAutoSave();

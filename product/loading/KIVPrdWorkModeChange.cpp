@@ -227,7 +227,8 @@ class WorkModeChange {
   }
 
   void UnloadDocuments() {
-    // An earlier change has left links that load their document as soon as they are read.
+    // An earlier change of work mode can have left links that load their document as soon as they
+    // are read.
     const KIVNoLoadScope noLoad;
     std::vector<KIVDocument_var> leaving;
     std::unordered_set<const KIVDocument*> shapes;
