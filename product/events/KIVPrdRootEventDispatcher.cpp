@@ -92,7 +92,8 @@ KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
   return reference;
 }
 
-// Undo and redo change all instances, so each document needs only one record.
+// Makes the undo records for a change that all instances of the product show. Undo and redo update
+// all instances, so each document needs only one record.
 void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notification) {
   const KIVISpecObject_var reference = NearestToReference(product);
   if (!reference) return;

@@ -379,7 +379,7 @@ class KIVPrdTotalNotification : public KIVPrdCreate {
   KIVModelNotification* Clone() const override;
 };
 
-/// Which objects need an update may have changed, as when a component is switched on or off.
+/// Other objects than before may need an update, as after a component was switched on or off.
 class KIVPrdUpdateNotification : public KIVPrdPlainModify<KIVPrdUpdateNotification> {
   KIV_CLASS(KIVPrdUpdateNotification)
 
@@ -491,7 +491,7 @@ KIVNotification* PrdUpdateNotification(const KIVIProduct_var& target,
                                        KIVNotification* notification);
 
 /// Appends the products whose tree nodes show the change: all instances of the modified product's
-/// reference that a view can show. A null list is made when there is one.
+/// reference that a view can show. If `products` is null, a list is made for the first of them.
 void PrdGetObjectsToRedraw(KIVNotification* notification, KIVListValKIVBaseUnknown_var*& products);
 
 /// Filters another iterator: gives only features whose root product is shown in a window.
