@@ -49,7 +49,8 @@ KIVFrmWindow* KIVAsmGraphAnd3DWindow::DuplicateWindow() {
 
 void KIVAsmGraphAnd3DWindow::DeleteWindow() {
   if (std::exchange(m_isDeleted, true)) return;
-  // The last window closes the editor, which may let the document go.
+  // Finds the root first: the last window closes the editor when it is deleted, and that may close
+  // the document.
   const KIVIProduct_var root = RootOf(GetEditor());
   RemoveAllControllers();
   KIVFrmGraphAnd3DWindow::DeleteWindow();

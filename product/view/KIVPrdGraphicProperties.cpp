@@ -99,8 +99,8 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
     return geometryType == KIVVisGlobal && isLeftOut ? E_FAIL : S_OK;
   }
 
-  /// Whether any colour can be set for this product. Mostly there is no scene and no cache, and
-  /// neither the product nor one of its references has a colour.
+  /// Whether a scene, the cache, the product or one of its references may give the product a
+  /// colour. Mostly none does.
   bool MaySetAny() override {
     if (KIVTransientModelServices::AnyScene() || KIVPrdNewVisuMode()) return true;
     const KIVBaseUnknown* feature = this;
