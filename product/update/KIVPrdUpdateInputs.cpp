@@ -28,8 +28,8 @@ bool AreShapesLoaded(KIVIProduct_var reference) {
   return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, reference)) && mode == "EditMode";
 }
 
-/// Whether the assembly is flexible. Most products have no components, and are rigid unless this
-/// was set. They are answered without an extension.
+/// Whether the assembly is flexible. Most products have no components, and are rigid unless they
+/// were made flexible. They are answered without an extension.
 bool IsSoft(const KIVIProduct_var& product) {
   const bool hasComponents =
       KIVISpecAttrAccess_var(product)->HasValue(kPrdKeys.ASMPRODUCT_Component);
