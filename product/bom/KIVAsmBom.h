@@ -119,7 +119,7 @@ class KIVAsmBom {
               const KIVBaseUnknown_var& first, const KIVUnicodeString& name);
   KIVUnicodeString NumberOf(const KIVIProduct_var& product, const KIVBaseUnknown_var& first) const;
 
-  /// The names in the leading rows. Empty for a bill without leading rows.
+  /// The names of the columns, from the leading rows. Empty for a bill without leading rows.
   KIVListValKIVUnicodeString FrameColumnNames() const;
   KIVListValKIVUnicodeString RecapColumnNames() const;
 
