@@ -283,6 +283,7 @@ int KIVProductExt::GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_va
   while (position <= stored.Size() && NameOf(stored[position]) != wanted) ++position;
   if (position > stored.Size()) {
     // With the cache on, the name of a representation may be unknown until its document is loaded.
+    // The first representation then stands in for the one that is wanted.
     const bool isNameless = wanted.IsEmpty() || (stored.Size() == 1 && NameOf(stored[1]).IsEmpty());
     const bool firstStandsIn = wanted == kDefault || (KIVPrdNewVisuMode() && isNameless);
     if (!fallback || !firstStandsIn) return 0;
