@@ -79,8 +79,8 @@ HRESULT KIVPrdCopyServices::PrdCopyGraphicProperties(KIVIProduct* source, KIVIPr
   if (!source || !target) return E_FAIL;
   const bool inherits = KIVPrdDevelFlags::NewGraphicProperties();
   if (!inherits) {
-    // In the older form, colours are properties of the feature. Every feature has two other
-    // properties.
+    // In the older form, colours are properties of the feature. Every feature has two properties of
+    // another kind, so one with fewer than three has no colours.
     const KIVIProperty_var properties(source);
     if (properties && properties->get_number_of_properties() < 3) return S_FALSE;
   }
