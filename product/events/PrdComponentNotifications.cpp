@@ -1,4 +1,4 @@
-// Components were added, removed or put in another order.
+// The notifications which tell that components were added, removed or put in another order.
 
 #include "platform/feature/KIVSpecCopies.h"
 #include "product/events/PrdNotifications.h"

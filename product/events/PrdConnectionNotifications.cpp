@@ -1,4 +1,4 @@
-// Connections were added or removed, or a connector was.
+// The notifications which tell that connections or a connector were added or removed.
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"

@@ -1,5 +1,6 @@
-// The three kinds, and the notifications that need no more than a product or none at all. The
-// others are in PrdComponentNotifications.cpp, PrdConnectionNotifications.cpp and
+// The three kinds of product notification (creation, modification and deletion), and the
+// notifications that need no more than a product or none at all. The others are in
+// PrdComponentNotifications.cpp, PrdConnectionNotifications.cpp and
 // PrdRepresentationNotifications.cpp.
 
 #include "product/events/PrdNotifications.h"

@@ -1,4 +1,5 @@
-// A representation is shown or hidden, or becomes the active one or stops being it.
+// The notifications which tell that a representation is shown or hidden, or has become the active
+// one or stopped being it.
 
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
