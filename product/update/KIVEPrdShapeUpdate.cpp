@@ -17,8 +17,9 @@ void MarkProductShowing(const KIVISpecObject_var& representation) {
 
 }  // namespace
 
-/// A shape as a feature. When it goes out of date, so do the products that show it. A product
-/// watches its shapes only after somebody has asked for its state, so the shape tells it.
+/// A shape as a feature. When it goes out of date, it tells the products that show it, and they go
+/// out of date too. A product itself watches its shapes only after somebody has asked whether it is
+/// up to date.
 class KIVEPrdShapeUpdate final : public KIVSpecObjectExt {
   KIV_CLASS(KIVEPrdShapeUpdate)
 
