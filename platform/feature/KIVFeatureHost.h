@@ -15,23 +15,26 @@ class KIVFeatureHost {
   /// write, and by undo and redo.
   virtual void MarkChanged() = 0;
 
-  // Links. An entry stands for one document that links name, and lives as long as the host.
+  // Links. A KIVPointedDocument, here called entry, stands for one document that links of this one
+  // name. It lives as long as the host.
 
-  /// The entry for a document in session, which may be the host's own; made when missing.
+  /// The KIVPointedDocument for a document in session, which may be the host's own; made when
+  /// missing.
   virtual KIVPointedDocument* GetEntry(KIVDocument* target) = 0;
   virtual KIVIDocId* GetId(KIVPointedDocument* entry) = 0;
-  /// Called when the number of references and pointers that lead from the store to the entry's
-  /// document has changed by `change`.
+  /// Called when the number of references and pointers that lead from the store to the document
+  /// behind `entry` has changed by `change`.
   virtual void CountLinks(KIVPointedDocument* entry, int change) = 0;
-  /// The entry's document, loaded as far as the KIVFlavorParam and KIVNoLoadScope allow; else null.
-  /// Called at each read of what is out of reach, so a repeated failure must be cheap.
+  /// The document behind `entry`, loaded as far as the KIVFlavorParam and KIVNoLoadScope allow, or
+  /// null. Called at each read of a pointer whose target is not loaded: a repeated failure must be
+  /// cheap.
   virtual KIVDocument* Follow(KIVPointedDocument* entry, int flavor) = 0;
-  /// Whether the entry's document is in session, or its file can be found. Loads nothing.
+  /// Whether the document behind `entry` is in session, or its file can be found. Loads nothing.
   virtual bool CanFollow(KIVPointedDocument* entry) = 0;
   /// Makes the next Follow look for the file again.
   virtual void ForgetFailure(KIVPointedDocument* entry) = 0;
-  /// Reports that the document is there, but lacks a feature that a link names. Called once for
-  /// each link.
+  /// Reports to the user that the document behind `entry` is there, but lacks a feature that a link
+  /// names. Called once for each link.
   virtual void ReportLostObject(KIVPointedDocument* entry) = 0;
 
   virtual _SEQUENCE_octet Encode(const KIVFeatureLink& link) = 0;

@@ -31,7 +31,7 @@ struct KIVRecordAttribute {
 /// What a feature has of its own for one attribute.
 struct KIVRecordValue {
   KIVRecordAttribute attribute;
-  std::uint8_t state = 0;  ///< Bits that the store gives and checks.
+  std::uint8_t state = 0;  ///< Bits of kiv_feature::Slot::State.
   std::int32_t stamp = 0;
   /// The entries of the value, one at most unless the attribute is a list. They are a range of the
   /// record's `reals`, `integers`, `texts` or `pointers`, as the kind says. Owned attributes list
@@ -50,8 +50,8 @@ struct KIVFeatureRecord {
     kOutOfDate = 16,
     kUpToDate = 32,  ///< A copy that is up to date, although its element is not.
     kRemoved = 64,   ///< A copy that its father does not show.
-    /// Was a copy before its father was plugged to another reference. Of a copy: its element was
-    /// removed, and may come back.
+    /// Of a copy: its element was removed, and may come back. Of any other feature: it was a copy
+    /// until its father got another reference.
     kLeftOver = 128
   };
 
@@ -95,8 +95,8 @@ class KIVRecordWriter {
   /// Why KIVRecordReader would refuse a file with the records given so far; null when it would not.
   const char* GetFault() const;
 
-  /// The numbers whose record has changed, appeared or gone since the load or the last MarkSaved,
-  /// ascending. Before the first of these, nothing is noted.
+  /// The numbers of the features whose record has changed, appeared or gone since the load or the
+  /// last MarkSaved, ascending. Empty in a new document until the first MarkSaved.
   std::vector<std::uint32_t> ListChanged() const;
   void MarkSaved();
 

@@ -27,7 +27,8 @@ void TellOfClosing(Store& store) {
 }
 
 void EndFeatures(Store& store) {
-  // The end of the features changes documents that use them. That makes no step of undo.
+  // When a feature ends, the features of other documents that use it change, too. That must not
+  // become a step of undo.
   const KIVSpecUpkeepScope noUndoStep;
   store.isClosing = true;
   store.keepsChanges = false;
@@ -156,8 +157,8 @@ void KIVFeatureStore::NoteLastingChange() { ++m_state->lastingCount; }
 
 void KIVFeatureStore::JoinHistory(KIVFeatureStore& other) {
   if (&other == this || m_state->isEnding || other.m_state->isEnding) return;
-  // Returns when the two are joined already. Searches the shorter list: a part is used by few
-  // documents, an assembly uses many.
+  // Returns when the two histories are joined already. Searches the shorter list: a part is used by
+  // few documents, an assembly uses many.
   auto &joined = m_state->joined, &joinedTo = other.m_state->joinedTo;
   if (joined.size() < joinedTo.size() ? std::ranges::count(joined, &other)
                                       : std::ranges::count(joinedTo, this)) {

@@ -48,23 +48,23 @@ class KIVFeatureStore {
 
   // Links
 
-  /// Turns the links into the entry's document (null: into all documents) into plain pointers,
-  /// where that is in session. Loads nothing. When a document is opened, call this before its
-  /// start-up, on its own store and on every store with an entry for it: otherwise its features
-  /// would not know who uses them.
+  /// Turns the links into the document behind `entry` (null: into all documents) into plain
+  /// pointers, if it is in session. Loads nothing. When a document is opened, call this before its
+  /// start-up, on its own store and on the store of every document with links to it: otherwise its
+  /// features would not know who uses them.
   void BindLinks(KIVPointedDocument* entry = nullptr);
-  /// Whether a live feature of this store is made from an object of the entry's document that is
-  /// not bound, so that only a link names it.
+  /// Whether a live feature of this store is an instance of an object in the document behind
+  /// `entry`, and only a stored link names that object, as while its document is not loaded.
   bool HasWaitingInstances(KIVPointedDocument* entry) const;
-  /// Makes all links through one entry name the same objects in the document of another. Not
-  /// undoable.
+  /// Makes all links into the document behind `from` name the same objects in the document behind
+  /// `to`. Not undoable.
   void RedirectLinks(KIVPointedDocument* from, KIVPointedDocument* to);
 
   // Undo
 
   /// Whether writes in the document are recorded for undo: not at first. Switch it on when the
-  /// start-up has ended, and never for the clipboard. Copies in other documents then find the
-  /// elements that the start-up has made.
+  /// start-up has ended, and never for the clipboard. This also attaches the copies in other
+  /// documents whose elements the start-up has made.
   void SetRecording(bool isOn);
   /// Call this when the document has changed in a way that no undo takes back: a command that fails
   /// must then not make the document count as unchanged again.

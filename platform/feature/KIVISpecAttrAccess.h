@@ -49,8 +49,9 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
   /// that it replaces.
   virtual HRESULT SetSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object, int position = 0,
                                 int = 0, int = 0) = 0;
-  /// Puts the object at the end of the list. On an instance, a feature made from an element that
-  /// the list shows becomes the copy of that element instead.
+  /// Puts the object at the end of the list. But if this feature is an instance, and the object was
+  /// made from an element of the same list of its reference, the object becomes the copy of that
+  /// element.
   virtual HRESULT AppendSpecObject(KIVISpecAttrKey* key, KIVBaseUnknown* object) = 0;
   /// Inserts the feature, which then has this position, 1 to n. One that is in the list already
   /// moves there. The copies that an instance shows keep the order of the reference, before its own
@@ -73,8 +74,9 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
                                                    const char* interfaceName = nullptr) = 0;
   /// The features of all documents that point at this one and answer the interface: a new list in
   /// the order of their pointing, or null. With `through`, only those that point through that
-  /// attribute. Includes the copies whose inherited pointer is re-aimed at this feature. With a key
-  /// of plain values: the features that have this attribute as input (KIVSpecAddINAttribute).
+  /// attribute. Includes the copies that inherit a pointer which, in their place, leads to this
+  /// feature. With a key of plain values: the features that have this attribute as input
+  /// (KIVSpecAddINAttribute).
   virtual KIVListValKIVBaseUnknown_var* ListPointingObjects(const char* interfaceName,
                                                             KIVISpecAttrKey* through = nullptr,
                                                             int = 0) = 0;
@@ -125,14 +127,15 @@ class KIVISpecAttrAccess : public virtual KIVBaseUnknown {
 
   /// Does nothing: every write announces itself.
   virtual HRESULT NotifyChange(KIVISpecAttrKey* key, int = 0) = 0;
-  /// Synchronizes these attributes (null: all) of the instances that were plugged to this feature
-  /// and still show their former elements (see KIVSpecObjServices::PlugInstanceToReference).
+  /// Synchronizes these attributes (null: all) of the instances that got this feature as their new
+  /// reference, and that still show the elements of the former one (see
+  /// KIVSpecObjServices::PlugInstanceToReference).
   virtual HRESULT NotifyListChange(const KIVListValKIVISpecAttrKey_var* keys, int = 0) = 0;
   /// Changes nothing, since what a feature shows in an owned attribute is its own already. S_OK
   /// when the feature has that owned attribute.
   virtual HRESULT InstanciateLocally(KIVISpecAttrKey* key) = 0;
   /// Brings these attributes (null: all) of this feature and of its instances in step with their
-  /// references: copies that were removed from an instance alone are back. Mostly there is nothing
-  /// to do; see KIVSpecSynchronization.h.
+  /// references. A copy that was removed from an instance comes back if the reference still has its
+  /// element. Mostly there is nothing to do; see KIVSpecSynchronization.h.
   virtual HRESULT SynchronizeKeys(const KIVListValKIVISpecAttrKey_var* keys) = 0;
 };

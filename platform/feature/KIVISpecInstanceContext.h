@@ -6,7 +6,8 @@
 KIV_INTERFACE(KIVISpecInstanceContext, "")
 class KIVISpecInstanceContext : public virtual KIVBaseUnknown {
  public:
-  /// A new feature of the same start-up in the container. Given a feature instead, that feature's
-  /// extension of this start-up, made when missing. Empty on failure.
+  /// Given a container: a new feature in it, made from the start-up of this extension. Given a
+  /// feature: the extension from that start-up which the feature has, made when missing. Empty on
+  /// failure.
   virtual KIVBaseUnknown_var CreateExtensionIn(KIVBaseUnknown* container) = 0;
 };

@@ -11,9 +11,9 @@ class KIVIUpdateProvider : public virtual KIVBaseUnknown {
  public:
   /// Called when `worker` is updated. 0 when done.
   virtual int Update(const KIVISpecObject_var& worker, const KIVBaseUnknown_var& domain) = 0;
-  /// Called when `worker` is asked whether it is up to date, for work that the question needs. The
-  /// answer is ignored: a provider that needs an update of `worker` calls `SetUpToDate(0)` on it as
-  /// soon as it knows.
+  /// Called when somebody asks `worker` whether it is up to date, so that the provider can check
+  /// its own data, too. What it returns is ignored: a provider that needs an update of `worker`
+  /// calls `SetUpToDate(0)` on it as soon as it knows.
   virtual unsigned char IsUpToDate(const KIVISpecObject_var& worker,
                                    const KIVBaseUnknown_var& domain) = 0;
   virtual void Reserved2(const KIVISpecObject_var& worker) = 0;

@@ -10,7 +10,7 @@ class KIVOsmSUHandler {
                   const KIVUnicodeString& catalog)
       : m_startUp(startUp), m_catalog(catalog) {}
 
-  /// The same object each time; empty when the catalog or the start-up is unknown.
+  /// The start-up itself, each time the same object; empty when it or its catalog is unknown.
   KIVISpecObject_var RetrieveSU() const;
   /// A new feature of that start-up; empty on failure.
   KIVISpecObject_var Instanciate(const KIVUnicodeString& name, KIVIContainer* container) const;

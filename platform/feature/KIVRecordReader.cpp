@@ -31,8 +31,9 @@ bool Fill(Slot& slot, const std::vector<T>& all, const KIVRecordValue& value) {
   return range.has_value();
 }
 
-/// Whether each chain ends, within kLongestChain features. `next` gives for each index the one that
-/// follows in its chain, or kNone.
+/// Whether the chain of fathers, or of references, that begins at each feature ends within
+/// kLongestChain features. `next` gives for each feature the index of its father or reference, or
+/// kNone.
 bool ChainsEnd(const KIVSlabVector<std::int32_t>& next) {
   KIVSlabVector<std::int16_t> lengths(next.size());
   std::vector<std::int32_t> path;
