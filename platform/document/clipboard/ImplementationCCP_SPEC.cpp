@@ -81,8 +81,8 @@ Objects PlaceCopies(const Objects& copies, Objects* targets, const KIVFormat* fo
     placed.Append(target->Paste(offered, targets, format));
   }
   if (!placed.IsEmpty()) return placed;
-  // A target may not tell which copies it took: these have a father now or, when none has, an
-  // instance.
+  // Some targets don't tell which copies they took. Then those count that have a father now or, if
+  // none has, those of which the target has made an instance.
   Objects used;
   for (const KIVISpecObject_var copy : outermost) {
     if (copy->GetFather()) placed.Append(copy);

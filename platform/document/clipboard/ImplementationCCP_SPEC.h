@@ -27,8 +27,8 @@ class ImplementationCCP_SPEC : public KIVICutAndPastable {
   KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
                                      KIVListValKIVBaseUnknown_var* targets,
                                      const KIVFormat* format) override;
-  /// Calls Create of each source feature that has no copy yet. Source containers that have no
-  /// associated container get this one.
+  /// Calls Create of each source feature that has no copy yet. Enters this container in
+  /// `associations` as the copy of each source container that has none.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
   /// Calls Update of each copy that is stored.
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,

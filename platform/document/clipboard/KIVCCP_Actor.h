@@ -20,7 +20,8 @@ class KIVCCP_Actor {
   static int VerifyProtection(KIVBaseUnknown* object, int = 0);
 };
 
-/// Sets the action for a scope. The commands of KIVSpecClipboard add their bits to what they find.
+/// While such an object lives, KIVCCP_Actor::GetCCPType answers `type`. Each command of
+/// KIVSpecClipboard makes one, with its own bits added to those that are set already.
 class KIVCCPTypeScope {
  public:
   explicit KIVCCPTypeScope(int type);

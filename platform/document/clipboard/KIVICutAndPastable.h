@@ -25,8 +25,9 @@ class KIVICutAndPastable : public virtual KIVBaseUnknown {
 
   /// The formats that can be pasted here, the preferred one first.
   virtual KIVListPtrKIVFormat ListPasteFormats() = 0;
-  /// Of a container: the whole paste of `objects`, a boundary of the clipboard. Of a target
-  /// feature: puts `objects`, the new copies, in their place. Gives the copies that were placed.
+  /// Asked of a container, copies `objects` out of the clipboard and calls Paste of each target
+  /// feature. Asked of a target feature, `objects` are those new copies, and it takes the ones that
+  /// it can hold. Both return the pasted copies.
   virtual KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
                                              KIVListValKIVBaseUnknown_var* targets,
                                              const KIVFormat* format) = 0;

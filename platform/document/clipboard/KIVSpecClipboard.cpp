@@ -102,7 +102,7 @@ HRESULT CopySelection(Objects selection, Objects* copied) {
     }
   } catch (...) {
     // Empties the clipboard, since half a copy must not be pasted. The former content can't be kept
-    // either: the adapters of the source may have replaced what they had noted for it.
+    // either: to paste it, adapters may need notes that they have replaced during this copy.
     if (!boundaries.empty()) KIVOpenClipboard();
     throw;
   }

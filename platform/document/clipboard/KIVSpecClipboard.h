@@ -27,7 +27,8 @@ class KIVSpecClipboard {
   static HRESULT Delete(const KIVListValKIVBaseUnknown_var& selection);
 };
 
-/// Empties the clipboard. KIVCloseClipboard ends what this began and changes nothing.
+/// KIVOpenClipboard empties the clipboard. KIVCloseClipboard does nothing: it is there for programs
+/// that call the two in pairs.
 void KIVOpenClipboard();
 void KIVCloseClipboard();
 

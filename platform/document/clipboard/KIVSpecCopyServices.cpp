@@ -112,8 +112,8 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
     const auto [father, copiedFather] = std::move(pairs[i]);
     const auto map = [&](const auto& element, const auto& counterpart) {
       const KIVBaseUnknown_var known = associations.IsAssociatedTo(element);
-      // The counterpart that was associated before may be gone, since the copy has got another
-      // reference.
+      // A copy that was associated with this element earlier stays so, unless it is gone: that
+      // happens when the copied father has got another reference meanwhile.
       if (known && !known->IsNull() && known != counterpart) return;
       pairs.emplace_back(element, counterpart);
       if (known == counterpart) return;

@@ -12,9 +12,10 @@ KIV_DECLARE(KIVISpecObject)
 /// 1 when the feature has a reference.
 int KIVSpecInstRefSaveLink(KIVISpecObject* feature);
 
-/// Makes each copy an instance of the clone of its reference, and puts it below the copy of its
-/// father, where these were copied too. KIVSpecClipboard calls this after Create; an adapter that
-/// needs it earlier may call it, too.
+/// Joins the copies to each other. Where the reference of a copied feature was copied too, the copy
+/// becomes an instance of the copied reference; where its father was copied, it goes below the
+/// copied father. Runs after KIVICutAndPastable::Create; an adapter that needs it earlier may call
+/// it, too.
 void KIVSpecJoinCopies(const KIVBaseUnknown_Associations& associations);
 
 /// Associates the features below the source with those in the same places below the copy, level by
@@ -30,7 +31,7 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
 KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
                                  const KIVUnicodeString& name, KIVIContainer* container);
 
-/// Does what InstanciateAs does, with `source` as the model. Returns 1 when `clone` was made, which
-/// comes with a reference.
+/// Makes an instance of `newReference` that has the values of `source`, as InstanciateAs does.
+/// Returns 1 when it was made; the caller then owns `clone`.
 int CloneWithData(KIVISpecObject* newReference, KIVIContainer* container, KIVISpecObject* source,
                   KIVISpecObject*& clone);

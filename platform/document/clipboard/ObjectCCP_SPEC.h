@@ -9,8 +9,8 @@ class ObjectCCP_SPEC : public KIVICutAndPastable {
 
  public:
   KIVListPtrKIVFormat ListExtractFormats() override;
-  /// Appends the feature and the stored features that it owns, fathers first, each unless it is
-  /// there already.
+  /// Appends to `boundary` the feature and the stored features that it owns, fathers first, but
+  /// none that `boundary` lists already.
   int BoundaryExtract(KIVListValKIVBaseUnknown_var& boundary,
                       const KIVListValKIVBaseUnknown_var* selection,
                       const KIVFormat* format) const override;
@@ -22,8 +22,8 @@ class ObjectCCP_SPEC : public KIVICutAndPastable {
   KIVListValKIVBaseUnknown_var Paste(KIVListValKIVBaseUnknown_var& objects,
                                      KIVListValKIVBaseUnknown_var* targets,
                                      const KIVFormat* format) override;
-  /// Copies the feature, with its own values, into the container associated with its own, and below
-  /// the copy of its father when there is one. 1 also when it had a copy already.
+  /// Copies the feature, with its own values, into the container that `associations` names for its
+  /// own, and below the copy of its father when there is one. 1 also when it had a copy already.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
   /// Called on a copy. Where the targets of its own pointers were copied too, makes the pointers
   /// lead to these copies.
@@ -35,7 +35,7 @@ class ObjectCCP_SPEC : public KIVICutAndPastable {
            const KIVFormat* format) override;
 
   KIVListPtrKIVFormat ListRemoveFormats() override;
-  /// Appends the feature, unless it or one of its fathers is there already.
+  /// Appends the feature to `boundary`, unless that lists it or one of its fathers already.
   int BoundaryRemove(KIVListValKIVBaseUnknown_var& boundary,
                      const KIVListValKIVBaseUnknown_var* selection,
                      const KIVFormat* format) const override;
