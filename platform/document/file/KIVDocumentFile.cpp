@@ -73,8 +73,9 @@ void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
 }  // namespace
 
 struct KIVDocumentFile::State {
-  /// What the document knows of the file at this path: the latest file, or an earlier one of its
-  /// own, to which the user saves it again. An earlier one is written whole.
+  /// What a save to `path` has to know of the file that the document last read or wrote. If the
+  /// document had another file earlier and returns to it now, this tells of that one, and the save
+  /// writes it whole.
   KIVFileSighting SightingFor(const std::string& path) const {
     const auto earlier = saveByPath.find(KIVResolveLinks(path));
     if (earlier == saveByPath.end() || earlier->first == latest.path) return latest;

@@ -25,7 +25,8 @@ KIVUuid UuidFrom(const std::string& text) {
   return uuid;
 }
 
-/// The flags of the project. A container whose application is missing keeps those of its file.
+/// The version tags that the file gets for this container. The application that owns its late type
+/// gives them (KIVIProjectFlag); while that is missing, those read from the file stay.
 Flags CurrentFlags(KIVContainer& container) {
   const KIVIProjectFlag_var owner(&container);
   if (!owner) return container.Describe().storedFlags;
@@ -175,7 +176,7 @@ class Maker final : public KIVBlockEncoder::Rows {
     if (!entry.IsHolder()) {
       row.path = name.path.ToUtf8();
       const KIVUnicodeString missingAt = entry.MissingAt();
-      // `near` stays empty when that path is not a full one.
+      // `near` stays empty for a document that has no full path yet.
       row.near = KIVToPath(missingAt.IsEmpty() ? name.path : missingAt).lexically_relative(folder);
     }
     m_rows.pointed.push_back(std::move(row));

@@ -102,7 +102,8 @@ KIVFeatureId GetId(std::string_view& rest) {
   return {GetNumber(rest), GetFixed<std::uint32_t>(rest)};
 }
 
-/// Turns the flag kLeftOver of a copy into the form that it has in a file, or back when `isInFile`.
+/// The flag kLeftOver of a copy says that its element was removed and may come back. This turns the
+/// flag into the form that it has in a file, or back when `isInFile`.
 /// In a file the copy has both marks instead, "out of date" and "up to date", which no feature has
 /// otherwise. An older version of the program, which knows no such flag, takes the copy for one
 /// that is out of date, and does not refuse the document. A copy that has one of the marks already

@@ -21,7 +21,7 @@ constexpr std::uint32_t kKIVFeaturesPerBlock = 128;
 /// Writes one block.
 class KIVBlockEncoder {
  public:
-  /// Gives the numbers of rows of `container` and `pointed`.
+  /// Tells in which row of the file's table `container` or `pointed` an object is stored.
   struct Rows {
     virtual std::uint32_t NumberOf(KIVIContainer* container) = 0;
     virtual std::uint32_t NumberOf(KIVPointedDocument* document) = 0;
@@ -49,7 +49,8 @@ class KIVBlockEncoder {
 /// KIVFileFailure. Whether the records make sense together is for KIVRecordReader to say.
 class KIVBlockDecoder {
  public:
-  /// Gives what rows of `container` and `pointed` stand for; null when there is no such row.
+  /// Gives the object that is stored in this row of the file's table `container` or `pointed`; null
+  /// when there is no such row.
   struct Rows {
     virtual KIVIContainer* ContainerAt(std::uint32_t number) = 0;
     virtual KIVPointedDocument* PointedAt(std::uint32_t number) = 0;

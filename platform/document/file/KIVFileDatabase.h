@@ -18,8 +18,8 @@ struct KIVFileSighting {
   std::string path;
   std::int64_t save = 0;
   std::optional<KIVFileIdentity> identity;
-  /// The numbers of saves that have failed since. The file may hold one of these all the same, when
-  /// only the last step of that save has failed.
+  /// The numbers of the saves that have failed since the document read or wrote the file. If only
+  /// the last step of a save has failed, the file may have its number all the same.
   std::vector<std::int64_t> failed = {};
 };
 
@@ -53,7 +53,9 @@ KIVDocumentRow KIVReadDocumentRow(KIVSqliteDatabase& database);
 /// fills in the columns `save` and `sum`.
 enum class KIVBlockChoice {
   All,
-  Changed  ///< since the sighting; one that has lost all its features is given without bytes
+  /// The blocks that have changed since the document last read or wrote the file. One that has lost
+  /// all its features is given without bytes.
+  Changed
 };
 
 using KIVBlockSink = std::function<void(const KIVBlockRow&)>;

@@ -149,8 +149,8 @@ void ReadWithoutLocks(const std::string& file, const Reader& read) {
   FailForItChanges();
 }
 
-/// Reads a copy of the file, for one with a journal that can be neither rolled back nor deleted
-/// where it lies.
+/// Reads a copy of the file, which is made in the folder for temporary files. For a file whose
+/// journal can be neither rolled back nor deleted where it lies.
 void ReadSettledCopy(const std::string& file, const Reader& read) {
   namespace fs = std::filesystem;
   const KIVScratchFile copy(fs::temp_directory_path() / std::to_string(KIVFileRandom()),
