@@ -43,7 +43,8 @@ struct KIVDocumentName {
 };
 
 /// A stored link, taken apart. Its bytes are texts that each end with a zero: type, environment,
-/// UUID, path, the feature ("number:birth/number:birth"), then the name elements.
+/// UUID and path of the document, the KIVFeatureAddress of the object (the `number` and `birth` of
+/// each KIVFeatureId, as "12:345/7:89"), then each of the `elements`.
 struct KIVLinkName {
   KIVDocumentName document;
   KIVFeatureAddress object = {};  ///< Empty: the document as a whole.

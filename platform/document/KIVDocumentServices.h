@@ -24,9 +24,9 @@ class KIVDocumentServices {
   /// A new, unnamed document with the content and the identifiers of a template file.
   static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);
 
-  /// Opens the document. S_OK: opened by this call. S_FALSE: it was open already; this call does
-  /// not keep it in session any longer, but a KIVDocumentLock does. A failure leaves the reason as
-  /// last error. Without a type, the suffix of the path tells it.
+  /// Opens the document. S_OK: opened by this call. S_FALSE: it was open already, and may close as
+  /// if this call had not been made; a KIVDocumentLock keeps it open. A failure leaves the reason
+  /// as last error. Without a type, the suffix of the path tells it.
   static HRESULT Open(const KIVUnicodeString& path, KIVDocument*& document, const char* type = "",
                       int readOnly = 0);
   static HRESULT Open(KIVIDocId* id, KIVDocument*& document);

@@ -132,7 +132,8 @@ KIVDocument& KIVDocumentTable::Make(const char* lateType) {
 KIVDocument& KIVDocumentTable::MakeForLink(const char* lateType, const KIVUnicodeString& path) {
   std::vector<std::size_t>& earlier = m_linkedByPath[path];
   for (const std::size_t index : earlier) {
-    // While documents are being closed, lists of plain pointers may still name this one.
+    // While documents are being closed, lists may still hold plain pointers to a closed one. So its
+    // memory is not used again then.
     if (m_isClosing || !IsForgotten(*m_all[index])) continue;
     KIVDocument_var renewed = Document::Renew(std::move(m_all[index]), lateType);
     return *(m_all[index] = std::move(renewed));

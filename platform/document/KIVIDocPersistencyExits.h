@@ -19,15 +19,16 @@ class KIVIDocPersistencyExits : public virtual KIVBaseUnknown {
   virtual HRESULT ExecuteAfterSave(KIVDocument* document) = 0;
 };
 
-/// The exits of the library that brings the document type. They run also when an application
-/// answers KIVIDocPersistencyExits for that type. In a save they run after those of the
-/// application, and so see what these have changed. The class that answers this interface is tied
-/// to KIVIDocPersistencyExits too, with KIVMayAnswerExits as the condition.
+/// Answered by the library that brings the document type. Its functions are called also when an
+/// application answers KIVIDocPersistencyExits for that type; in a save they are called after those
+/// of the application, and so see what these have changed. The class that answers this interface
+/// answers KIVIDocPersistencyExits too, through KIV_TIE_IF with the condition KIVMayAnswerExits.
 KIV_INTERFACE(KIVIDocOwnExits, "")
 class KIVIDocOwnExits : public KIVIDocPersistencyExits {};
 
 /// The KIVIDocPersistencyExits that an application answers for the document; empty when none does.
 KIVIDocPersistencyExits_var KIVFurtherExitsOf(const KIVDocument& document);
-/// The condition under which a library's own exits answer KIVIDocPersistencyExits: 0 while
-/// KIVFurtherExitsOf looks for those of an application.
+/// The condition for KIV_TIE_IF under which a class that answers KIVIDocOwnExits answers
+/// KIVIDocPersistencyExits too. It is 0 while KIVFurtherExitsOf looks for the answer of an
+/// application, which that class would hide.
 int KIVMayAnswerExits(KIVBaseUnknown* document);

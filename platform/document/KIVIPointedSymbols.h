@@ -8,7 +8,8 @@
 KIV_INTERFACE(KIVIPointedSymbols, "")
 class KIVIPointedSymbols : public virtual KIVBaseUnknown {
  public:
-  /// Appends a KIVIDocId for each, in the order of the first link. `kind` has no effect.
+  /// Appends a KIVIDocId for each document that a link names, in the order of the first links.
+  /// `kind` has no effect.
   virtual HRESULT ListPointedDocuments(int kind, KIVListValKIVBaseUnknown_var& ids) = 0;
   /// How many references and pointers lead into that document.
   virtual int GetLinkCount(KIVIDocId* id) = 0;

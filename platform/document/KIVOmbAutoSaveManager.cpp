@@ -69,7 +69,8 @@ const struct DiscardAtExit {
   }
 } discardAtExit;
 
-/// The archives of the whole frames at the start of `frames`, which keeps what is left.
+/// Takes the undamaged frames off the start of `frames`, a part of the log, and gives the bytes of
+/// the undo record in each.
 std::vector<std::string_view> TakeArchives(std::string_view& frames) {
   std::vector<std::string_view> archives;
   for (Frame frame{}; frames.size() >= sizeof frame;) {

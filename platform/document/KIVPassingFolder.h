@@ -11,7 +11,7 @@ class KIVPassingFolder {
   KIVPassingFolder(const KIVPassingFolder&) = delete;
   KIVPassingFolder& operator=(const KIVPassingFolder&) = delete;
 
-  /// Whether the file lies directly in such a folder.
+  /// Whether the file lies directly in the folder of a KIVPassingFolder that lives.
   static bool Holds(const std::filesystem::path& file);
 
  private:

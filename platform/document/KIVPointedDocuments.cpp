@@ -14,8 +14,8 @@
 
 namespace {
 
-/// The entries of all holders that wait for their document, by its file name: a document may lie in
-/// another folder than the entry says, but not under another name.
+/// Each KIVPointedDocument, of all open documents, that waits for its document; by the file name of
+/// that, since it may lie in another folder than the link says, but not under another name.
 struct WaitingEntries {
   std::unordered_map<KIVUnicodeString, std::vector<KIVPointedDocument*>> byFile;
   int toAssemblies = 0;  ///< See KIVAnyLinkToAssemblyWaits.
@@ -149,7 +149,8 @@ void KIVPointedDocument::Withdraw() {
 bool KIVPointedDocument::Accepts(KIVDocument& document) const {
   if (!m_name.Fits(document.State().uuid)) return false;
   const KIVUnicodeString path = document.StorageName();
-  // A document at another path is accepted only when following the link would lead there.
+  // A document that lies at another path than the link names is the right one only if the link,
+  // when it is followed, would find it there.
   return path == m_name.path || m_name.FindAmong(Places()) == path;
 }
 
@@ -195,8 +196,8 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
     entry->Wait();
     // A document that could not be opened still counts as missing, and is not searched again.
     if (!document.State().isOpening) entry->m_search = Search::NotTried;
-    // When the user unloads a document, the next read of a link must not load it again. Only the
-    // clipboard still may.
+    // When the user unloads a document, the next read of a link must not load it again. Only
+    // links of the clipboard still may.
     if (!document.State().isOnlyRead) entry->m_isGivenUp = !entry->m_holder.IsClipboard();
   }
 }
@@ -241,7 +242,8 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   }
 
   m_holder.pointed.ReadAheadAfter(*this, flavor);
-  // The open may close the holder, and this entry ends with it.
+  // To open the other document may close the one that holds this link. The handle keeps that in
+  // memory, and this object with it.
   const KIVDocument_var holder(&m_holder.document);
   KIVDocumentFile::ReadAhead ahead;
   const bool isFound = Locate(&ahead);

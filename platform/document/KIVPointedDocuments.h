@@ -48,9 +48,11 @@ class KIVPointedDocument {
   bool CanFollow();
   void ForgetFailure();
 
-  /// Binds the entries that wait for a document which has arrived or got a new name.
+  /// Call this when the document has come into the session or got a new name: binds each
+  /// KIVPointedDocument that has waited for it.
   static void BindAllTo(KIVDocument& document);
-  /// Call this when the document leaves the session: the entries that are bound to it wait again.
+  /// Call this when the document leaves the session: each KIVPointedDocument that is bound to it
+  /// waits again.
   static void UnbindAllFrom(KIVDocument& document);
 
  private:
@@ -76,8 +78,8 @@ class KIVPointedDocument {
   KIVUnicodeString m_nearPath;  // See MissingAt.
   int m_links = 0;
   Search m_search = Search::NotTried;
-  /// A search or an open has failed, or the user has unloaded the document. Only counts while it
-  /// waits.
+  /// The document was not found or could not be opened, or the user has unloaded it. Means nothing
+  /// while the document is in session.
   bool m_isGivenUp = false;
 };
 
@@ -98,11 +100,12 @@ class KIVPointedDocuments {
   /// Has further threads read the files that are likely to be wanted after that of `first`. Only
   /// within a KIVReadAheadScope, and once in each.
   void ReadAheadAfter(const KIVPointedDocument& first, KIVFlavorParam flavor);
-  /// Has several threads read the headers of files that are only looked for, and not loaded. The
-  /// first call does it for all.
+  /// Speeds up KIVPointedDocument::CanFollow, which looks for files without loading them: several
+  /// threads read the headers of all files that it may ask for. Only the first call does anything.
   void LookAhead();
 
-  /// Call this when the holder closes. From then on, no entry is bound or waits.
+  /// Call this when the document that holds the links closes. From then on, none of its links leads
+  /// to an open document or waits for one.
   void Withdraw();
 
   auto begin() { return m_entries.begin(); }

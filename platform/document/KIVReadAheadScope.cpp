@@ -9,8 +9,8 @@ struct ReadAheadState {
   std::weak_ptr<KIVFilesAhead> files;
 };
 
-/// Counts the links of one holder that are followed one after the other, each in an open of its
-/// own: see NoteSingle.
+/// Counts how many links of one document are followed in a row while no caller has made a
+/// KIVReadAheadScope: see NoteSingle.
 struct Run {
   const void* holder = nullptr;
   int length = 0;

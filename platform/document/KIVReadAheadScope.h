@@ -17,9 +17,10 @@ class KIVReadAheadScope {
   /// KIVReadAheadScope lives.
   static std::shared_ptr<KIVFilesAhead> Files();
 
-  /// For the document library: call this when a link of this holder is followed while no scope
-  /// lives. After several links of one holder, its others are likely to be followed too: then a
-  /// scope begins, which lasts until EndRun.
+  /// For the document library: call this when a link is followed while no KIVReadAheadScope lives.
+  /// `holder` stands for the document that holds the link. After several links of one document, its
+  /// others are likely to be followed too: then a KIVReadAheadScope is made, which lasts until
+  /// EndRun.
   static void NoteSingle(const void* holder);
   /// Both end the scope that NoteSingle has begun; EndRunOf does so only if it is that of `holder`.
   /// Call EndRun before a file is written, since file locks do not keep the threads of one process
