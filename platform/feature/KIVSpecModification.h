@@ -35,8 +35,9 @@ class KIVSpecModification : public virtual KIVBaseUnknown {
   virtual void mRedo(int /*mode*/, KIVSetSpec& /*touched*/) {}
   /// Called by an undo, and when the open transaction is taken back.
   virtual void mRefuse(KIVSetSpec& /*touched*/) {}
-  /// How the step concerns the document because of this record. Answer News or Choice only if the
-  /// record can still be replayed when the document has closed.
+  /// How a step that contains this record concerns the document in which it was registered: see
+  /// KIVSpecStake. Answer News or Choice only if the record can still be replayed when that
+  /// document has closed.
   virtual KIVSpecStake GetStake() const { return KIVSpecStake::Work; }
   virtual void Dump() {}
   /// A copy of this record, where a derived class makes one; else empty.

@@ -27,7 +27,7 @@ KIVISpecObject_var KIVClosestCommonOwner(KIVISpecObject* a, KIVISpecObject* b);
 
 /// Bytes that name the feature, for the log of a crash; the buffer is `new[]`.
 HRESULT KIVSpecGetStreamFromFeature(const KIVISpecObject_var& feature, char*& buffer, int& length);
-/// The feature that such bytes name; empty for malformed ones.
+/// The feature that bytes from KIVSpecGetStreamFromFeature name; empty for malformed ones.
 KIVISpecObject_var KIVSpecGetFeatureFromStream(const char* buffer, int length);
 
 /// A new feature of the start-up ("KIVOleSite" of "Literals.feat") whose attribute "Path" names a

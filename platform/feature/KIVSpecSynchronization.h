@@ -16,8 +16,8 @@ HRESULT KIVSpecSynchronizeAllInstances(KIVISpecObject* reference,
                                        const KIVListValKIVISpecAttrKey_var& keys, int = 0);
 HRESULT KIVSpecSynchronizeAttribute(KIVISpecObject* instance, KIVISpecAttrKey* key);
 
-/// Synchronizes the attributes of both lists; either may be null. The two are treated alike, since
-/// pointers are re-aimed at each read.
+/// Synchronizes the attributes of both lists; either may be null. The two are treated alike: an
+/// inherited pointer needs no synchronization, since each read finds its target below the instance.
 HRESULT KIVSpecSmartSynchro(KIVISpecObject* instance, const KIVListValKIVISpecAttribute_var* plain,
                             int, const KIVListValKIVISpecAttribute_var* smart, int, int);
 /// Synchronizes all instances of the reference or, with `instances`, only these.

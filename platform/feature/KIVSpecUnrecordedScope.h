@@ -1,7 +1,7 @@
 #pragma once
 
-/// While such a scope lives, writes on features make no step of undo, and stay whatever the user
-/// undoes. A save uses it for what it adds to the file.
+/// While an object of this class lives, writes on features make no step of undo, and stay whatever
+/// the user undoes. A save uses it for what it adds to the file.
 class KIVSpecUnrecordedScope {
  public:
   KIVSpecUnrecordedScope();

@@ -10,14 +10,15 @@ class KIVSpecUpkeepScope {
  public:
   KIVSpecUpkeepScope();
   ~KIVSpecUpkeepScope();
-  /// Whether a scope lives. Code that can as well write to features later should then wait.
+  /// Whether an object of this class lives, so that upkeep is under way. Code should then put off
+  /// writes on features that can as well be made later.
   static bool IsOpen();
   KIVSpecUpkeepScope(const KIVSpecUpkeepScope&) = delete;
   KIVSpecUpkeepScope& operator=(const KIVSpecUpkeepScope&) = delete;
 };
 
 /// As KIVISpecObject::SetUpToDate, for a feature that compares its inputs, whenever its document
-/// opens, with what it has stored of them. During upkeep this mark is no unsaved change: the next
-/// open finds the same again. But the marks that other features get because of it are unsaved
-/// changes: the next open may not set those again.
+/// opens, with what it has stored of them. While a KIVSpecUpkeepScope lives, this mark is no
+/// unsaved change: the next open finds the same again. But the marks that other features get
+/// because of it are unsaved changes: the next open may not set those again.
 void KIVSpecMarkAsFound(KIVISpecObject* feature, bool isUpToDate);

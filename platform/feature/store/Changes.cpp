@@ -104,8 +104,9 @@ class RemovalChange : public Change {
   }
 
   /// When the history drops this entry, no undo can bring back the feature that the entry has
-  /// removed. Not so for a copy: the user may synchronize its father, and AdoptAsCopy records a
-  /// removal of its own (Histories.ARemovalFromAnInstanceIsBackAfterTheUndoOfWhatGaveItsPlaceAway).
+  /// removed, so Bury is called for it. Not for a copy: the user can still bring that back by a
+  /// synchronization of its father, and an undo of AdoptAsCopy may need it
+  /// (Histories.ARemovalFromAnInstanceIsBackAfterTheUndoOfWhatGaveItsPlaceAway).
   ~RemovalChange() override {
     Feature& feature = Holder();
     if (m_isOfCopy || m_isRemoved) return;
@@ -147,7 +148,8 @@ class CreationChange final : public RemovalChange {
   void Swap(Feature& feature) override {
     RemovalChange::Swap(feature);
     if (!feature.isRemoved || !feature.father || feature.isCopy) return;
-    // The feature has a father still, since it got that outside a transaction.
+    // The undo of the creation still finds the feature below a father: it got there outside a
+    // transaction, so no other entry takes it out.
     NoteChanged(*feature.father);
     LeaveFather(feature);
   }
@@ -176,9 +178,10 @@ class ValueChange final : public Change {
     m_slot.stamp = NextStampOf(holder, key);
   }
 
-  /// True for pointers, texts, integers and states, except the first text of a new feature. False
-  /// for reals, such as a position, unless the feature has other slots: a redo makes these anew, so
-  /// they would end up behind the slot of the reals.
+  /// Whether a value needs an entry although the step has made the feature. Pointers, texts,
+  /// integers and states do, except the first text of the feature. Reals, such as a position, need
+  /// one only if the feature has other slots: a redo makes these anew, so they would end up behind
+  /// the slot of the reals.
   bool MattersDuringReplay() const override {
     if (m_slot.key->HoldsTexts()) return !GoesWithFirstText(Holder());
     const auto isOther = [this](const Slot& slot) { return slot.key != m_slot.key; };
@@ -202,8 +205,8 @@ class ValueChange final : public Change {
     }
   }
 
-  // While it has the extra anchor, the holder counts as stored. So it counts the pointers of both
-  // slots, and not just of one.
+  // Raises `anchors` until the end, so that the holder counts as stored. Then Use counts the
+  // pointers of both slots, even if the holder is to be stored with only one of them.
   void Swap(Feature& holder) override {
     ++holder.anchors;
     Restate(holder);
@@ -242,7 +245,8 @@ class StateChange final : public AttributeChange {
  private:
   void Swap(Feature& holder) override {
     Slot& slot = SwapStamp();
-    // ValueChange swaps the other bits, which tell whether there is a value.
+    // Of an attribute that does not own, only the bits of kDeclaration are swapped: ValueChange
+    // swaps those that tell whether there is a value.
     const int swapped = m_key.Owns() ? UINT8_MAX : Slot::kDeclaration;
     const int difference = (slot.state ^ m_state) & swapped;
     slot.state ^= difference;
@@ -340,8 +344,8 @@ class PlaceChange final : public AttributeChange {
     return copied ? ExistingCopy(father, *copied) : nullptr;
   }
 
-  /// Ends with CountUse, because a stored feature counts as a user of its reference, unless it is a
-  /// copy.
+  /// Turns the element into a copy below the father. Ends with CountUse, because a stored feature
+  /// counts as a user of its reference, and a copy does not.
   void BecomeCopy(Feature& element, const Feature& father, KIVFeatureId origin) const {
     Feature* const other = OtherCopy(father, element);
     if (other && !other->id.number) Purge(*other, Cause::Unloading);
@@ -352,8 +356,9 @@ class PlaceChange final : public AttributeChange {
     if (element.isStored) CountUse(element, reference, -1);
   }
 
-  /// The attribute in which the element stands next. For a copy, that is where its own element
-  /// stands now, which may have moved since.
+  /// The attribute of the holder into which this change puts `element`: its own `m_key`. But a copy
+  /// goes where the feature that it is a copy of stands now, for that may have moved to another
+  /// attribute.
   const Key& RoleOf(const Feature& element) const {
     const bool follows = element.isCopy && element.reference && element.reference->role;
     return follows ? *element.reference->role : m_key;
@@ -383,7 +388,7 @@ class PlaceChange final : public AttributeChange {
     if (element.isCopy && next.kind == Standing::Outside) {
       ReleaseForeignPointers(element, Release::Bound);
     }
-    // With this extra anchor, the element counts as stored until the change is complete.
+    // One more in `anchors` makes the element count as stored until the change is complete.
     ++element.anchors;
     Restate(element);
     SwapStamp();
@@ -498,9 +503,9 @@ class IdChange final : public Change {
   }
 
   KIVFeatureId m_id;
-  /// The `birth` of the other feature's next identity: that feature has the number of `m_id` now,
-  /// and gets the present number of the holder. The two births differ when `m_id` comes from
-  /// another document.
+  /// For the feature that has the number of `m_id` now: the `birth` (KIVFeatureId) that it gets
+  /// together with the holder's number. When `m_id` comes from another document, its birth is not
+  /// that of this feature; so the undo finds the right one here.
   std::uint32_t m_birthOfOther;
 };
 

@@ -47,7 +47,8 @@ bool CouldBeCopyIn(const Feature& holder, const Key& key, const Feature& feature
 /// that it was made from; the copy that the holder had of that element is deleted.
 void AdoptAsCopy(Feature& holder, const Key& key, Feature& feature);
 
-/// The applicative container of that name, made when missing; null when that is not possible.
+/// The applicative container of that name in the document of the store, made when missing; null
+/// when that is not possible.
 Container* ApplicativeContainer(Store& store, const KIVUnicodeString& name);
 KIVUnicodeString NameOf(const Container& container);
 

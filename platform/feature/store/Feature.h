@@ -82,14 +82,14 @@ struct StandIn {
   bool isBeingFound = false;
   /// When `link` names no feature: the object that it led to last time.
   KIVBaseUnknown_var object;
-  /// When `link` names no feature: what it led to when KIVISpecObject was asked for.
+  /// When `link` names no feature: the object that ObjectBehind has found for it with `asFeature`.
   KIVBaseUnknown_var feature;
 };
 
 /// One feature, the observer, goes out of date with another one, its input, or when one attribute
 /// of the input is written. The observer keeps a Dependency that leads to the input, and the input
-/// one that leads to the observer. The key in the name is null when the observer depends on the
-/// whole input.
+/// one that leads to the observer. The DependencyName of both has the key of the attribute, or null
+/// when the observer depends on the whole input.
 struct Dependency {
   Feature* feature = nullptr;
   int seenStamp = 0;  ///< On the observer's side: the input's update stamp at the last update.
@@ -188,8 +188,8 @@ class Feature final : public KIVBaseUnknown {
 
   const StartUp* type;
   /// Of a copy: its element, or null while it has none (IsDetached in Reattaching.h). Of any other
-  /// feature: what it was made from, which may be a stand-in. Null for a start-up of its own, which
-  /// inherits nothing, such as a reference product.
+  /// feature: what it was made from, which may be a stand-in. Null for a feature that inherits
+  /// nothing, such as a reference product.
   Feature* reference = nullptr;
   std::unique_ptr<Instances> instances;
   Slot* slots = nullptr;

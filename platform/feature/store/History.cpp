@@ -123,8 +123,8 @@ class StoreSet {
   explicit StoreSet(Which which) : m_which(which) { s_lastMark += 2; }
 
   bool Has(const Store& store) const { return store.visit >= m_met; }
-  /// Whether the step concerns the set: it is in a history that is read, or ends with one that is
-  /// emptied or with a store that closes.
+  /// Whether the step concerns a store of the set: it is in the history of that store or, as
+  /// `Which` says, has to be dropped when this history is emptied or the store closes.
   bool Meets(const Step& step) const {
     return std::ranges::any_of(step.shares, [this](const Step::Share& share) {
       return Counts(share) && Has(*share.store);
@@ -200,11 +200,12 @@ void EndSteps(Stack steps) {
 }
 
 /// The step that comes next in the history of the store. When a later step has written in one of
-/// its documents, or in one joined to them, the later step must go first.
+/// its documents, or in one that shares their history (KIVFeatureStore::JoinHistory), the later
+/// step must go first.
 Stack::iterator NextStep(Stack& stack, Store& store) {
   if (stack.empty()) return stack.end();
   // Mostly the latest step has worked in this document or in one that it uses. Then there is no
-  // need to walk over all that are joined.
+  // need to walk over all documents that share a history with it.
   for (const Step::Share& share : stack.back()->shares) {
     if (!Means(share, KIVSpecStake::Work)) continue;
     if (share.store == &store || std::ranges::count(share.store->joinedTo, &store.owner)) {
@@ -361,7 +362,8 @@ void RestoreDirtiness(const Step& step) {
   }
 }
 
-/// Whether the step has no effect but upkeep, since it has removed all else that it made.
+/// Whether an undo of the step would change nothing for the user: the step consists of upkeep
+/// (KIVSpecUpkeepScope), and of features that it has made and removed again.
 bool LeavesNothing(const Step& step, std::uint64_t serialBefore) {
   const bool hasMadeSome = LastSerial() > serialBefore;
   FeatureList touched;
@@ -432,7 +434,8 @@ const KIVApplication::Hook kJoinsEveryApplication([](KIVApplication& application
   application.Subscribe(KIVTransactionClosed, nullptr, nullptr, Close);
 });
 
-/// The open step. From now on `stake` is among those that the store has in it.
+/// The step that is being recorded, made when there is none. Notes that it concerns the document of
+/// the store in the way that `stake` tells.
 Step& OpenStepOf(Store& store, KIVSpecStake stake) {
   std::unique_ptr<Step>& step = History::Get().open;
   if (!step) step = std::make_unique<Step>();
@@ -503,7 +506,8 @@ void DropLatestEntry() { History::Get().open->entries.pop_back(); }
 
 bool HasSteps(Store& store) {
   const History& history = History::Get();
-  // Avoids the walk over all joined documents below: a program may ask this of many documents.
+  // Without any step, spares the walk over all documents that share a history with this one: a
+  // program may call HasSteps for many documents.
   if (history.done.empty() && history.undone.empty()) return false;
   StoreSet stores(StoreSet::Which::Read);
   stores.Add(store);

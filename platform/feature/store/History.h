@@ -40,7 +40,8 @@ HRESULT Redo(Store& store);
 /// Other documents keep the steps that only made a choice in this one: see KIVSpecStake.
 void DropSteps(Store& store);
 /// For a store that closes: drops the steps that wrote in it, and those that could only be replayed
-/// after them. The others go on without it, as do those that are being recorded or replayed.
+/// after them. All other steps stay and let go of the store; so does a step that is being recorded
+/// or replayed.
 void LeaveHistory(Store& store);
 
 }  // namespace kiv_feature

@@ -163,8 +163,8 @@ void ReleaseSessionState(Feature& feature) {
   }
 }
 
-/// `waiting` is a copy that was there before, and has lost its element; null for none. Not inlined,
-/// for mostly there is a copy, and CopyOf has little to do.
+/// Makes the copy that CopyOf has not found. If there is one that has lost the element, `waiting`,
+/// that one gets the element back instead. Not inlined, since mostly CopyOf finds the copy.
 [[gnu::noinline]] Feature* MakeCopy(Feature& father, Feature& element, Feature* waiting) {
   if (!father.IsAlive() || !element.IsAlive() || !element.role) return nullptr;
   if (waiting) {

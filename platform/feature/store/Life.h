@@ -42,8 +42,8 @@
 
 namespace kiv_feature {
 
-/// A new feature without father; undoable. Without a reference it is a start-up of its own (see
-/// Feature::reference).
+/// A new feature without father; undoable. With null as `reference` it inherits nothing, like a
+/// reference product.
 Feature& Create(const StartUp& type, Feature* reference, Container& container,
                 const KIVUnicodeString& name);
 /// A new feature made from `reference`, a live feature or start-up. Null when that or the container
@@ -74,8 +74,8 @@ void Refresh(Feature& feature);
 /// Puts a feature without father into the father's list for `role`, at the index. A copy goes into
 /// the father's table of copies instead.
 void JoinFather(Feature& feature, Feature& father, const Key& role, int index);
-/// Takes the feature out of its father's list or table. Neither function counts the father's
-/// `anchors`.
+/// Takes the feature out of its father's list or table of copies. Like JoinFather, it leaves the
+/// father's `anchors` to the caller.
 void LeaveFather(Feature& feature);
 /// Call ForgetRemovedCopy before a change of `isRemoved`, and NoteRemovedCopy after it: they keep
 /// the father's `removedCopies` right.

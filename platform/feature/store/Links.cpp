@@ -197,8 +197,8 @@ KIVFeatureLink LinkTo(Store& holder, const Feature& target) {
 
 _SEQUENCE_octet LinkBytes(Store& holder, const Feature& target) {
   if (target.IsStartUp()) return StartUpLink(*target.type);
-  // The target's own document makes the link. If `holder` made it, it would get a lasting entry for
-  // that document.
+  // The target's own document makes the link. If `holder` made it, the document of `holder` would
+  // list that of the target for good among those that it links to.
   Store* const store = target.IsStandIn() ? &holder : StoreOf(target);
   const KIVFeatureLink link = store ? LinkTo(*store, target) : KIVFeatureLink();
   return link.document ? store->host->Encode(link) : _SEQUENCE_octet();
@@ -352,8 +352,8 @@ void Unbind(Store& target, Store* holder) {
       Store* const user = userOf(*pointer->holder);
       if (user) Retarget(*pointer, &StandInFor(*user, *feature, Cause::Unloading));
     }
-    // The latest user and its stand-in. Saves a search: most instances lie in the same document as
-    // the one before.
+    // The store of the instance before, and its stand-in for `feature`. Saves a search: most
+    // instances lie in the same document as the one before.
     std::pair<Store*, Feature*> last;
     for (Held& instance : InstancesOf(*feature)) {
       Store* const user = userOf(*instance);

@@ -52,8 +52,9 @@ KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature,
 bool IsLost(Store& holder, const Feature& target);
 
 Feature* ReachReference(Feature& feature, int flavor);
-/// The live reference of the feature, or null; may load it. A walk up the chain passes `flavor` on
-/// from level to level, for the first one that is not DEFAULT_PRIORITY holds for the rest.
+/// The live reference of the feature, or null. Loads it if `flavor`, a KIVFlavorParam, allows that.
+/// A walk up the chain passes `flavor` on from level to level: the first feature that has another
+/// one than DEFAULT_PRIORITY decides for the rest of the chain.
 inline Feature* Reference(Feature& feature, int& flavor) {
   if (flavor == DEFAULT_PRIORITY) flavor = feature.Flavor();
   Feature* const reference = feature.reference;

@@ -187,8 +187,9 @@ bool HasFormer(const Feature& copy) {
   });
 }
 
-/// The history's entry for a change of `wasAttachedByLoad`. After its undo, ReleaseLoadedCopies
-/// concerns the copy again, when the user undoes still earlier steps.
+/// The history's entry for TakeLoadedCopiesAlong, which clears `wasAttachedByLoad` of a copy. The
+/// undo sets it again. So when the user then undoes still earlier steps, ReleaseLoadedCopies can
+/// take the element from the copy.
 class AttachmentChange final : public Entry {
  public:
   explicit AttachmentChange(Feature& copy) : m_copy(&copy) {}
@@ -219,8 +220,9 @@ bool MayElementComeBack(const Feature& copy) {
     return (known && known->id == origin) || store.stepCount > 0 ||
            (!store.isRecording && &store != StoreOf(copy));
   };
-  // Goes up the chain of references. A feature there with unsaved changes may have taken the
-  // identity from another one, which a close without a save brings back.
+  // Looks in the chain of references for a reason why the element may come back. One is a feature
+  // with unsaved changes: it may have taken over the element's identity, and a close without a save
+  // would give that back.
   const Feature* level = copy.father->reference;
   while (level && StoreOf(*level) && !level->isChanged && !mayHaveIt(*StoreOf(*level))) {
     level = level->reference;

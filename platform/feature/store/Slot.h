@@ -24,8 +24,8 @@ struct Pointer {
   Pointer(const Pointer&) = delete;
   Pointer& operator=(const Pointer&) = delete;
 
-  /// Changes the target, and puts the pointer at the end of its ring. The caller counts the change
-  /// (CountUse).
+  /// Changes the target, and puts the pointer last in the ring of all pointers at the new one. Does
+  /// not call CountUse: that is left to the caller.
   void Aim(Feature* newTarget);
 
   Feature* const holder;

@@ -25,9 +25,10 @@ std::uint32_t NewBirth(bool isFirstOfDocument) {
   return Scramble(state += 0x9E3779B97F4A7C15);
 }
 
-/// Features that the start-up of a document makes are made again at each open, until the document
-/// is saved. Other documents may have saved links to them meanwhile. So the birth of such a feature
-/// is computed from the file, and from its type and father.
+/// The `birth` (KIVFeatureId) of a feature that the start-up of a document makes. Until the
+/// document is saved, each open makes the feature again, and other documents may have saved links
+/// to it meanwhile. So its birth is not random: it is computed from the file, and from the
+/// feature's type and father.
 std::uint32_t BirthAtStartUp(const Feature& feature, const Feature& latest) {
   std::uint64_t bits = latest.id.birth;
   const auto add = [&](std::uint64_t part) { bits = (bits ^ part) * 0x100000001B3; };

@@ -48,8 +48,8 @@ struct Store {
   int lastingCount = 0;
 
   std::unordered_map<KIVPointedDocument*, StandIns> standIns;
-  /// For each open document that this one links to: the host's entry for it. `users` are the stores
-  /// that have such an entry for this one.
+  /// For each open document that this one links to: the object that stands for it in links, made by
+  /// the host (KIVFeatureHost::GetEntry). `users` are the stores whose `entries` contain this one.
   std::unordered_map<Store*, KIVPointedDocument*> entries;
   std::vector<Store*> users;
 
@@ -103,8 +103,8 @@ HeldList AllFeaturesOf(const Store& store);
 
 /// Gives the feature a number, unless it has one; first its fathers get theirs.
 void Number(Feature& feature);
-/// Gives the feature that identity. If another feature of its document has that number, it gets the
-/// former number of `feature`, with `birthOfOther`.
+/// Gives the feature that identity. If another feature of its document has that number, the other
+/// one gets the former number of `feature`, with `birthOfOther` as its KIVFeatureId::birth.
 void ExchangeIds(Feature& feature, KIVFeatureId id, std::uint32_t birthOfOther);
 /// Enters a feature that has got its number into the lists of members, or takes it out.
 void Enlist(Feature& feature);
@@ -118,8 +118,9 @@ void NoteChanged(Feature& feature);
 /// Decides anew whether the feature is stored, and counts its father, reference and pointers as
 /// used or not (CountUse).
 void Restate(Feature& feature);
-/// A stored holder has got (1) or lost (-1) a father, reference or pointer that leads to the
-/// target. This keeps copies of its own document stored, and tells the host of links to others.
+/// Call this when a stored holder has got (1) or lost (-1) a father, reference or pointer that
+/// leads to the target. A copy in the holder's document is stored as long as something stored leads
+/// to it. Links to another document are counted by KIVFeatureHost::CountLinks.
 void CountUse(const Feature& holder, Feature* target, int change);
 /// Sets `isInUse` of a pointer, and counts its target as used or not.
 void SetInUse(Pointer& pointer, bool isInUse);
@@ -127,13 +128,15 @@ void Retarget(Pointer& pointer, Feature* target);
 /// Changes the reference of the feature, and the lists of instances of both references. The caller
 /// sees to the copies below the feature.
 void SetReference(Feature& feature, Feature* reference);
-/// Lets KIVSpecCopies::ListTelling list the feature, all that it lies in, and the copies that these
-/// are made from. One that gets another element later passes the mark on to that.
+/// Sets `isNoted` on the feature, on those above it, and on what these are made from, as far as
+/// they are copies: KIVSpecCopies::ListTelling then lists them. When one of them gets another
+/// element later, SetReference calls this for that element.
 void NoteTelling(Feature& feature);
 /// The list of instances in which its reference keeps the feature: `alive` or `others`.
 InstanceList& ListAmongInstances(const Feature& feature);
 
-/// The holder's entry for another open document, made when missing.
+/// The object that stands for the open document of `target` in the links of `holder`, made when
+/// missing.
 KIVPointedDocument* EntryFor(Store& holder, Store& target);
 
 }  // namespace kiv_feature

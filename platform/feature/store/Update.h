@@ -14,8 +14,9 @@ bool IsMarked(const Feature& feature);
 std::int32_t UpdateStampOf(const Feature& feature);
 bool HasNewerInput(const Feature& feature);
 
-/// Notes that the feature may be out of date by itself, for KIVSpecListOutOfDate. ClearSuspicion
-/// takes that back, and answers whether it was noted.
+/// Makes KIVSpecListOutOfDate look at the feature, since it was marked as out of date or an input
+/// has a new stamp. ClearSuspicion takes that back, and answers whether there was anything to take
+/// back.
 void Suspect(Feature& feature);
 bool ClearSuspicion(const Feature& feature);
 /// Call this when the mark or the update stamp of the feature was written: by a change, its undo,

@@ -58,7 +58,7 @@ inline const Slot* OwnValue(const Feature& feature, const Key& key) {
 
 /// The number of entries that the feature shows in the attribute, whatever its kind.
 int SizeOf(Feature& feature, const Key& key);
-/// Part of SizeOf: counts when Blanks::Cover does not know that there are none.
+/// Counts the entries for SizeOf, which calls this unless Blanks::Cover tells that there are none.
 int CountEntries(Feature& feature, const Key& key);
 HRESULT Unset(Feature& feature, const Key& key);
 HRESULT Reset(Feature& feature, const Key& key);
@@ -105,7 +105,8 @@ void ErasePlain(Feature& feature, const Key& key, int index);
 
 /// One entry of a pointing attribute, as a feature sees it that may inherit the attribute.
 struct Target {
-  /// What the entry leads to, re-aimed. May be a stand-in or a removed feature; null for a null
+  /// What the entry leads to. When the feature inherits a pointer into its reference, that is the
+  /// counterpart below the feature itself. May be a stand-in or a removed feature; null for a null
   /// entry.
   Feature* feature = nullptr;
   Store* store = nullptr;  ///< The store of the feature that holds the entry.
@@ -132,8 +133,9 @@ void LocalizeTargets(Feature& feature, const Key& key);
 
 /// A feature that points, and through which attribute.
 using Pointing = std::pair<Feature*, const Key*>;
-/// The live features whose own or re-aimed pointers lead to the target, through that attribute or,
-/// with null, through any.
+/// The live features that point at the target, through that attribute or, with null, through any.
+/// Includes an instance that inherits a pointer into its reference, when the target is the
+/// counterpart below the instance.
 std::vector<Pointing> PointingAt(Feature& target, const Key* through);
 
 }  // namespace kiv_feature
