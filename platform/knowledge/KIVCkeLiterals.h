@@ -1,6 +1,7 @@
 #pragma once
 
-// How the factories make their objects; for the sources of this library.
+// The functions with which a KIVICkeParmFactory makes stored parameters, relations and sheets. For
+// the sources of this library alone.
 
 #include "platform/knowledge/KIVCkeParm.h"
 #include "platform/system/KIVList.h"

@@ -21,8 +21,8 @@ KIVUnicodeString Quoted(const KIVUnicodeString& name) {
   return std::all_of(letters.begin(), letters.end(), isPlain) ? name : "`" + name + "`";
 }
 
-/// The name of the attribute that points at the driver. It is added to the feature that has the
-/// attribute `value`.
+/// The name of the attribute that points at a parameter's driver, the feature that computes its
+/// value. It is added to the feature that holds the value, in the attribute `value`.
 KIVUnicodeString DriverAttribute(KIVISpecAttrKey* value) {
   return KIVUnicodeString("DriverOf") + value->GetName();
 }

@@ -31,7 +31,7 @@ class KIVCkeParmAsFeature final : public KIVISpecObject {
   int GetTimeStamp() override { return GetUpdateStamp(); }
   int GetObjectTimeStamp() override { return GetUpdateStamp(); }
 
-  // Such a parameter was made from no other feature, and has no instances.
+  // A bound or volatile parameter was made from no feature, and has no instances.
   KIVUnicodeString GetSuperType() override { return {}; }
   KIVISpecObject_var GetReference() override { return {}; }
   KIVISpecObject_var GetStartUp() override { return this; }
@@ -60,7 +60,7 @@ class KIVCkeParmAsFeature final : public KIVISpecObject {
   void Reset() override {}
   HRESULT SetBindParameter(int) override { return E_FAIL; }
 
-  // Such a parameter is always up to date.
+  // A bound or volatile parameter is always up to date.
   int Update(const KIVBaseUnknown_var&) override { return 0; }
   unsigned char IsUpToDate(const KIVBaseUnknown_var&) override { return 1; }
   void SetUpToDate(unsigned char) override {}
@@ -84,7 +84,8 @@ KIV_DEFINE_CLASS(KIVCkeParmAsFeature, KIVBaseUnknown, KIVCodeExtension, "KIVCkeB
                  "KIVCkeVolatileParm")
 KIV_TIE(KIVISpecObject, KIVCkeParmAsFeature)
 
-/// No stored link can lead to such a parameter. A techno path can, with the step "Parameters".
+/// Lets bound and volatile parameters answer KIVILinkableObject. No stored link can lead to them,
+/// but a techno path can, with the step "Parameters".
 class KIVCkeParmAsLinkable final : public KIVLinkableAdapter {
   KIV_CLASS(KIVCkeParmAsLinkable)
 
