@@ -7,9 +7,10 @@
 ///
 ///     AddCallback(this, events->GetPublisher(), events->GetValueChangedEvent(), &Me::OnValue);
 ///
-/// Subscribe on `GetPublisher()`, never on the parameter. The publisher of a bound parameter is its
-/// feature, and the names of the events contain that of the attribute. So a subscription needs no
-/// parameter object, and lasts as long as the feature. The names stay valid until the process ends.
+/// Subscribe on `GetPublisher()`, never on the parameter. When the value lies in an attribute of a
+/// feature (a *bound* parameter), that feature is the publisher, and the names of the events
+/// contain that of the attribute. So a subscription needs no parameter object, and lasts as long as
+/// the feature. The names stay valid until the process ends.
 /// To hear of one attribute in all features, subscribe on its `KIVISpecAttrKey`; these subscribers
 /// are called first.
 KIV_INTERFACE(KIVIParmEvents, "")

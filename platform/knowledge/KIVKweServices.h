@@ -26,8 +26,8 @@ class KIVIParmRestore : public virtual KIVBaseUnknown {
 
 class KIVKweServices {
  public:
-  /// Calls Restore of those `members` that answer `KIVIParmRestore`. The start-up of a container
-  /// calls this with its members after a load; null when it has none.
+  /// Calls Restore of those `members` that answer `KIVIParmRestore`; `members` may be null. The
+  /// root container of a document calls this with its features after they were loaded.
   static HRESULT RestoreLiteralForInit(KIVListPtrKIVBaseUnknown* members);
   /// The imported parameters (`KIVIBreak`) of a publisher and of its sets, in a new list; null when
   /// there are none.
