@@ -102,7 +102,8 @@ class KIVEBagOfReps final : public KIVEBag {
   }
 
   HRESULT SetDefaultRep(const KIVUnicodeString& name) override {
-    // A representation that is itself named "Default" comes before the present default.
+    // The name "Default" stands for the present default, unless a representation really has that
+    // name.
     KIVIPrdRepresentation_var representation = At(Names().Locate(name));
     return representation || GetRep(name, representation, 1) ? StoreDefault(representation)
                                                              : E_FAIL;

@@ -31,8 +31,9 @@ class KIVIPrdRepresentation : public virtual KIVBaseUnknown {
   /// a shape that is not loaded, while its visualization file is open, the list has the document of
   /// that file. E_FAIL and null when the list would be empty.
   virtual HRESULT ListShapes(KIVListValKIVBaseUnknown_var*& list, const IID& answered) = 0;
-  /// Ends one showing of the representation, which Connect or KIVIPrsRep::ConnectShared began. The
-  /// last one to end disconnects the model events of the shapes from those of the representation.
+  /// Call this when the representation is no longer shown in a place for which Connect or
+  /// KIVIPrsRep::ConnectShared was called. After the last such place, listeners of the
+  /// representation no longer hear of changes to its shapes.
   virtual HRESULT Disconnect() = 0;
   /// The document of a shape; loads nothing.
   virtual HRESULT GetDocId(int shape, KIVIDocId_var& id) = 0;
@@ -41,9 +42,8 @@ class KIVIPrdRepresentation : public virtual KIVBaseUnknown {
   virtual HRESULT GetLoadState(int shape) = 0;
   /// Does what ListShapes does, but leaves visualization files out.
   virtual HRESULT ListObjects(KIVListValKIVBaseUnknown_var*& list, const IID& answered) = 0;
-  /// Begins one more showing of the representation, and connects the model events of its shapes to
-  /// its own, so that listeners of the representation hear of changes to its shapes. With `redraw`
-  /// the representation is drawn again.
+  /// Call this for each place where the representation is shown. From then on, listeners of the
+  /// representation also hear of changes to its shapes. With `redraw` it is drawn again.
   virtual HRESULT Connect(unsigned char redraw) = 0;
   /// Draws the representation again where it is shown, with the shapes that are loaded by now.
   virtual HRESULT Visualize() = 0;

@@ -49,7 +49,8 @@ class KIVIProductRep : public virtual KIVBaseUnknown {
   /// S_OK when the product has a representation of that name, else E_FAIL.
   virtual HRESULT IsAssociated(const KIVUnicodeString& name) = 0;
   virtual int GetSize() = 0;
-  /// Calls KIVIPrdRepresentation::SwapShape on each representation; `mode` is a repMode.
+  /// Draws all representations of the product in the given `mode`, a repMode, from now on. `in`,
+  /// `out` and `flag` have no effect.
   virtual HRESULT SwapActiveShapeRep(KIVListValKIVBaseUnknown_var*& in,
                                      KIVListValKIVBaseUnknown_var*& out, int mode,
                                      unsigned char flag) = 0;

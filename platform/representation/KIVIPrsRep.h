@@ -14,7 +14,8 @@ KIV_INTERFACE(KIVIPrsRep, "")
 class KIVIPrsRep : public virtual KIVBaseUnknown {
  public:
   virtual int GetCount() = 0;
-  /// One entry for each shape, empty where the load rule (KIVIPrdRepresentation) gives none.
+  /// One entry for each shape. A shape that is not loaded is loaded now, if the load rule
+  /// (KIVIPrdRepresentation) allows it; else its entry is empty.
   virtual KIVListValKIVBaseUnknown_var* ListShapes() = 0;
   /// One KIVIDocId for each shape, empty where the link names no document. Loads nothing.
   virtual KIVListValKIVBaseUnknown_var* ListDocIds() = 0;
@@ -30,7 +31,8 @@ class KIVIPrsRep : public virtual KIVBaseUnknown {
                            const KIVUnicodeString& path) = 0;
   virtual HRESULT RemoveShape(int shape) = 0;
   virtual void SetName(const KIVUnicodeString& name) = 0;
-  /// Begins one more showing, as KIVIPrdRepresentation::Connect does, but connects no events and
-  /// draws nothing. KIVIPrdRepresentation::Disconnect ends it.
+  /// Counts one more place where the representation is shown, as KIVIPrdRepresentation::Connect
+  /// does, but connects no model events and draws nothing. Call KIVIPrdRepresentation::Disconnect
+  /// when it is no longer shown there.
   virtual void ConnectShared() = 0;
 };

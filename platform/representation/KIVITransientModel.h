@@ -50,8 +50,8 @@ class KIVITransientModel : public virtual KIVBaseUnknown {
                                    KIVVisPropertyType type, int geometryType, unsigned sub,
                                    int flag) = 0;
 
-  /// Drops what the scene has set, so that the product's own active representations are shown
-  /// again.
+  /// Drops the active representations that the scene has set for the product, so that its own are
+  /// shown again.
   virtual HRESULT ForgetActiveReps(KIVBaseUnknown* product) = 0;
   /// Call this when a product's own values change while the scene is open. The product is then
   /// drawn anew when the scene ends, as are those that the scene itself has changed.

@@ -20,7 +20,8 @@
 #include "platform/visualization/KIVModelNotification.h"
 #include "platform/visualization/KIVPathElement.h"
 
-/// A scene. It answers KIVITransientModelManager, too, and then gives itself.
+/// A scene (see KIVITransientModel). It also answers KIVITransientModelManager, through which
+/// others ask for the scene of a product, and then gives itself.
 class KIVScene final : public KIVITransientModel, public KIVITransientModelManager {
   KIV_CLASS(KIVScene)
 

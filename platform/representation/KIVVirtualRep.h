@@ -25,8 +25,8 @@ class KIVVirtualRep : public virtual KIVBaseUnknown {
   const KIVUnicodeString& GetName() const { return name_; }
   /// The stored link to the product's reference.
   const _SEQUENCE_octet& GetReferenceLink() const { return link_; }
-  /// The document of that link. It is read from the link only once, since drawing asks for it
-  /// several times for each occurrence.
+  /// The document of the product's reference. It is read from the stored link only once, since
+  /// drawing asks for it several times for each occurrence.
   const KIVIDocId_var& GetDocId() const { return document_; }
 
  private:

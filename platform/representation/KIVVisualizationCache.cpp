@@ -156,7 +156,8 @@ HRESULT Produce(KIVIDocId& id, const KIVTime& stored, const KIVUnicodeString& pa
   // The visualization file must show the document as it is stored, not with the user's edits.
   if (opened == S_FALSE && !KIVVisualizationFile::IsAsStored(*document, stored)) return E_FAIL;
   const HRESULT written = KIVVisualizationFile::Write(*document, path);
-  // If somebody has locked the document meanwhile, it stays open.
+  // Unloads the document if it was opened only for this. It stays open when KIVLockDocument was
+  // called for it meanwhile.
   if (opened == S_OK) (void)KIVUnloadAfterReading(document);
   if (written != S_OK) return written;
 
@@ -330,7 +331,8 @@ KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
                                         const KIVUnicodeString& representation) {
   KIVDocument* file = GetInSession(document);
   KIVUnicodeString path = file ? file->StorageName() : KIVUnicodeString();
-  // When there was a file, somebody else has saved the document since. Then the file is made again.
+  // When this session has found a visualization file before, but the document has none for its
+  // present state, somebody else has saved the document since. Then Seek makes a new one.
   const bool wasThere = !file && GetHead(document);
   if (!file && Seek(document, wasThere, nullptr, path) != S_OK) return nullptr;
   const KIVUnicodeString first = path;

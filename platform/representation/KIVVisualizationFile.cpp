@@ -56,8 +56,8 @@ Number TakeNumber(std::string_view& text) {
   return number;
 }
 
-// The head. It names a source by its path from the folder of the visualization file, so that both
-// can be moved together.
+// The head of a visualization file. It names the other documents whose shapes the file holds by
+// their paths from the file's folder, so that all can be moved together.
 
 constexpr std::string_view From = "From", Other = "Other", Former = "Former",
                            PartNumber = "PartNumber", Look = "Look";
@@ -138,8 +138,8 @@ struct Start {
   static constexpr std::size_t MostBytes = Signature.size() + 3 * WordSize;
 };
 
-/// Cuts the start off the bytes of a visualization file; nothing when they are of another kind of
-/// file.
+/// Cuts off what stands before the head of a visualization file (signature, sums and the length of
+/// the head), and returns it; nothing for the bytes of another kind of file.
 std::optional<Start> TakeStart(std::string_view& bytes) {
   Start start;
   start.hasSums = bytes.starts_with(Signature);
@@ -318,8 +318,8 @@ std::optional<Head> KIVVisualizationFile::ReadHead(const KIVUnicodeString& path)
   std::error_code error;
   if (!start || start->length > fs::file_size(file, error) || error) return std::nullopt;
 
-  // `rest` is what was read behind the start. It holds the first bytes of the head when the file is
-  // of an earlier version, whose start is shorter.
+  // The head follows. In a file of an earlier version it begins sooner, since fewer numbers stand
+  // before it. Then its first bytes were read already, and are in `rest`.
   std::string head(rest.substr(0, start->length));
   const std::size_t known = head.size();
   head.resize(start->length);

@@ -51,7 +51,8 @@ class KIVVisualizationFile {
   static std::optional<std::vector<float>> Read(const KIVUnicodeString& path);
   /// The head of the file; nothing when the file is missing or its head is damaged.
   static std::optional<Head> ReadHead(const KIVUnicodeString& path);
-  /// The file of the n-th further representation, which lies beside `path`. 0: `path` itself.
+  /// The path of a file for a representation that is not the part's default one. `path` is the file
+  /// of the default one, and `number` counts the others from 1; for 0, gives `path` itself.
   static KIVUnicodeString PathOfOther(const KIVUnicodeString& path, std::size_t number);
 
   /// Whether the visualization file of an open document shows what `representation` does. Of the
@@ -59,7 +60,8 @@ class KIVVisualizationFile {
   static bool Holds(const KIVDocument* document, const KIVBaseUnknown* representation);
 
   // GetInSession and Open take the document that the file belongs to. They return null when no file
-  // is up to date: made from the last saved states of the document and of all its sources.
+  // is up to date, which means: made from the last saved states of that document and of the others
+  // whose shapes the file holds.
 
   /// The visualization file as an open document; null when it is not open.
   static KIVDocument* GetInSession(KIVIDocId* document);
