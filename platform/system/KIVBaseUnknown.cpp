@@ -136,7 +136,8 @@ class Components {
       if (found.pointer) given = &answer;
       return given != nullptr;
     });
-    // Making an extension may have run other queries, or registered something.
+    // Making an extension may have run another query that put its own shortcut into this place, or
+    // registered something, which clears all shortcuts. Then nothing is noted.
     if (given == first && FindShortcut(component, interface) == &shortcut) Note(shortcut, given);
     return found;
   }

@@ -297,7 +297,7 @@ class KIV_var {
   /// The plain pointer: borrowed, and valid while this handle holds it.
   operator I*() const noexcept { return m_pointer; }
   I* Get() const noexcept { return m_pointer; }
-  /// The component, as GetImpl(0) gives it; null for an empty handle.
+  /// The component itself, whichever of its interfaces the handle holds; null for an empty handle.
   KIVBaseUnknown* GetComponent() const noexcept {
     return m_pointer ? Counted()->GetImpl() : nullptr;
   }

@@ -179,8 +179,8 @@ void Dictionary::Resolve(Type& type) {
   m_resolved.push_back(&type);
 }
 
-/// Adds the interfaces to which the class `tied` is tied. A tie to the interface itself comes
-/// before a tie to a derived interface.
+/// Lets `type` answer the interfaces to which the class `tied` is tied, and their base interfaces.
+/// A query tries a tie to the very interface that it asks for before a tie to a derived one.
 void Dictionary::AddAnswers(Type& type, const Type& tied, const Type* extension) {
   for (const bool inherited : {false, true}) {
     for (const TieRow& tie : tied.ties) {

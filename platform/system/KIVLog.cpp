@@ -27,8 +27,8 @@ struct ReportSection {
   std::vector<KIVAbendInfo*> parts;
 };
 
-/// The sections of the report. Kept in no session state, since KIVAbendInfo objects may outlast the
-/// session.
+/// The sections of the crash report (KIVAbendInfo), by number. Kept in no session state, since
+/// KIVAbendInfo objects may outlast the session.
 std::map<int, ReportSection>& ReportSections() {
   static auto& sections = *new std::map<int, ReportSection>;
   return sections;

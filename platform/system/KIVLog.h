@@ -14,8 +14,8 @@ bool KIVAttempt(const char* what, const std::function<void()>& call) noexcept;
 /// The newest 1,000 lines of the session's log, oldest first.
 KIVListValKIVString KIVGetLog();
 
-/// A part of the report that is written when the program ends abnormally. The part is in the report
-/// as long as this object exists.
+/// A part of the crash report, which is written when the program ends abnormally. The part is in
+/// the report as long as this object exists.
 class KIVAbendInfo {
  public:
   explicit KIVAbendInfo(int section);
@@ -23,12 +23,13 @@ class KIVAbendInfo {
   KIVAbendInfo& operator=(const KIVAbendInfo&) = delete;
   virtual ~KIVAbendInfo();
 
-  /// The text of this part, borrowed; null or empty when it has none.
+  /// The text that this object adds to the crash report, borrowed; null or empty for none.
   virtual const char* Dump();
 
-  /// Gives a section its title. The last two arguments have no effect.
+  /// Gives a section of the crash report its title. The last two arguments have no effect.
   static void SetInformationSpecs(int section, const char* title, int = 0, int = 0);
-  /// The sections in order of their numbers, each with its title and the texts of its parts.
+  /// The crash report: its sections in order of their numbers, each with its title and the texts of
+  /// the KIVAbendInfo objects in it.
   static KIVString BuildReport();
 
  private:

@@ -21,9 +21,9 @@ class KIVMarshallableCorba : public virtual KIVBaseUnknown {
                                        int number) = 0;
 };
 
-/// Holds records as bytes, for the log that a warm start replays. Every field is stored with its
-/// kind, and every length is checked when it is read. After one failed read the archive counts as
-/// damaged, and all reads fail.
+/// Holds records as bytes, for the auto-save log, which the next start after a crash replays. Every
+/// field is stored with its kind, and every length is checked when it is read. After one failed
+/// read the archive counts as damaged, and all reads fail.
 class KIVMarshalArchive {
  public:
   /// An empty archive, to be written.
@@ -53,10 +53,12 @@ class KIVMarshalArchive {
   /// was written before: then write neither fields nor EndWrite.
   int BeginWrite(int number, const char* className, KIVBaseUnknown* record);
   void EndWrite();
-  /// Begins to read a record. Returns the record when it was read before: then read neither fields
-  /// nor EndRead. Else returns an empty handle, and gives the identifier `ident` for BindIdent,
-  /// which is called here when `existing` is given. `ident` is 0 for damaged data.
+  /// Begins to read a record. Returns the record when it was read before: then read no fields, and
+  /// don't call EndRead. Else returns an empty handle, and `ident` becomes the identifier of the
+  /// record in this archive, or 0 for damaged data. The fields are to be read into `existing`; when
+  /// that is null, make a new record, and call BindIdent with it first.
   KIVBaseUnknown_var BeginRead(int number, KIVBaseUnknown* existing, int& ident);
+  /// Tells the archive which object the record `ident` is read into.
   void BindIdent(int ident, KIVBaseUnknown* record);
   void EndRead();
 

@@ -43,7 +43,8 @@ class KIVMetaClass {
   /// Whether this is `other` or has it among its base classes, base interfaces or super types.
   int IsAKindOf(const KIVMetaClass* other) const;
   /// Whether something is registered that answers the interface on this late type or class.
-  /// Conditions are not asked; KIVBaseUnknown::Answers asks them.
+  /// A class that answers only under a condition (KIV_TIE_IF) counts, whether that holds or not;
+  /// KIVBaseUnknown::Answers tests it.
   bool Answers(const KIVMetaClass* interface) const;
   /// Whether every object of this late type answers the interface, so that there is no need to ask
   /// each.

@@ -24,5 +24,5 @@ class KIVPlainLocale {
   const locale_t m_former;
 };
 
-/// What printf writes in the plain locale, of any length.
+/// The text that printf would write, of any length, and the same whatever the user's language.
 [[gnu::format(printf, 1, 2)]] KIVString KIVFormatted(const char* format, ...);

@@ -27,7 +27,7 @@ bool KIVIsStackShort() {
   }();
   const auto* const here = static_cast<const char*>(__builtin_frame_address(0));
   const auto* const lowest = static_cast<const char*>(stack.lowest);
-  // The program may run on a stack that it has made itself. Of that nothing is known: `here` lies
-  // outside these bounds, and the answer is false.
+  // The program may run on a stack that it has made itself, whose size is not known here. Then
+  // `here` lies outside these bounds, and the answer is that the stack is not short.
   return here >= lowest && here < lowest + stack.size / 4;
 }

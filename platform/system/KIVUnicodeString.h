@@ -62,7 +62,7 @@ class KIVUnicodeString {
   // Reading. Pointers and views are valid until the text changes or ends.
 
   int GetLengthInChar() const { return m_buffer ? m_buffer->length : 0; }
-  /// The length in characters, not in bytes: callers ask for the width of a column.
+  /// In spite of its name, the length in UTF-16 units: callers use it as the width of a column.
   int GetLengthInByte() const { return GetLengthInChar(); }
   int IsEmpty() const { return GetLengthInChar() == 0; }
   /// The unit at a position. A position outside the text is a fatal error.
