@@ -17,9 +17,9 @@ class KIVISpecAttrTechno : public virtual KIVBaseUnknown {
   /// `KIVISpecAttrAccess::Unset` takes it away.
   virtual HRESULT SetPath(KIVISpecAttrKey* key, const KIVUnicodeString& text, int position = 0) = 0;
   /// Finds the object that the path leads to, and gives it with a reference; null after a failure.
-  /// The path starts at the object of `origin` (given as any of its steps) or, when that is null,
-  /// at the feature itself. So an instance that inherits a path resolves it from itself, not from
-  /// its reference.
+  /// The path starts at the component `origin`, whichever of its step interfaces is given, or, when
+  /// that is null, at the feature itself. So an instance that inherits a path resolves it from
+  /// itself, not from its reference.
   virtual HRESULT Resolve(KIVISpecAttrKey* key, IUnknown** object, KIVITechnoLinkable* origin,
                           int position = 0) = 0;
   /// Resolves the path and also appends the steps on the way, as

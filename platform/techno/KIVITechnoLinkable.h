@@ -47,14 +47,17 @@ class KIVITechnoLinkable : public virtual KIVBaseUnknown {
                                     KIVITechnoLinkListener* listener, IUnknown** object) = 0;
 };
 
-/// "Geometry": a shape or shape document, which names its elements ("Face.3").
+/// The step "Geometry" of a path: a shape or shape document, which knows its elements by name
+/// ("Face.3").
 KIV_INTERFACE(KIVITechnoLinkableGeometry, "", KIVITechnoLinkable)
 class KIVITechnoLinkableGeometry : public virtual KIVITechnoLinkable {};
 
-/// "Parameters": a product, shape or shape document, which names the parameters it publishes.
+/// The step "Parameters" of a path: a product, shape or shape document, which knows the parameters
+/// that it publishes by name.
 KIV_INTERFACE(KIVITechnoLinkableParameters, "", KIVITechnoLinkable)
 class KIVITechnoLinkableParameters : public virtual KIVITechnoLinkable {};
 
-/// "KWSets": a product, which names its parameters as its "Parameters" step does.
+/// The step "KWSets" of a path: a product, which knows its parameters by the same names as in the
+/// step "Parameters".
 KIV_INTERFACE(KIVITechnoLinkableKWSets, "", KIVITechnoLinkable)
 class KIVITechnoLinkableKWSets : public virtual KIVITechnoLinkable {};

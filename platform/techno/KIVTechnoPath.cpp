@@ -117,6 +117,7 @@ HRESULT KIVTechnoPath::Resolve(const KIVBaseUnknown* origin, const KIVWChar* tex
 }
 
 bool KIVTechnoPath::ComesFrom(const IID& stepInterface) {
-  // Each step may ask this, and memcmp is much faster than comparing member by member.
+  // Each step of a path may call this function, and memcmp is much faster than comparing member by
+  // member.
   return std::memcmp(&KIVSessionState<Nesting>().stepBefore, &stepInterface, sizeof(IID)) == 0;
 }

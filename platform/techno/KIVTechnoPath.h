@@ -15,12 +15,12 @@ struct KIVTechnoPath {
   /// null. E_INVALIDARG for a text that is no path.
   static HRESULT Walk(const KIVBaseUnknown* origin, const KIVWChar* text, const GUID& iid,
                       KIVListPtrKIVITechnoLinkable* steps, IUnknown** object);
-  /// Does what Walk does, but leaves a text that starts with `kTakesText` to the step of that
-  /// protocol.
+  /// Does what Walk does, except for a text that starts with "TimeStamp" (`kTakesText`): the step
+  /// of that name at `origin` gets the whole text, and finds the object itself.
   static HRESULT Resolve(const KIVBaseUnknown* origin, const KIVWChar* text, const GUID& iid,
                          KIVListPtrKIVITechnoLinkable* steps, IUnknown** object);
 
-  /// For a step that is asked for a name while a path is resolved: whether the step before it in
-  /// the path was of that interface.
+  /// Called in the `GetNamedObject` of a step, while a path is resolved: whether the step before it
+  /// in the path was of the interface `stepInterface`.
   static bool ComesFrom(const IID& stepInterface);
 };

@@ -36,8 +36,8 @@ class KIVTechnoRootExt : public virtual KIVITechnoLinkable {
  protected:
   /// The name of the protocol, which `GetProtocol` hands out.
   virtual std::u16string_view Protocol() const { return {}; }
-  /// Answers a `GetNamedObject` that is called while a path is resolved: whether the step before
-  /// this one in the path was of that interface.
+  /// For use in `GetNamedObject`, while a path is resolved: whether the step before this one in the
+  /// path was of the interface `stepInterface`.
   static bool ComesFrom(const IID& stepInterface);
 };
 
