@@ -8,8 +8,8 @@
 #include "platform/system/KIVBaseUnknown.h"
 
 /// Stands for a data-management system in tests, and writes down what it is told. While one exists,
-/// every document answers `KIVIPDMLog1` (in the module's tests also `KIVIPDMLog`) and every feature
-/// is loggable.
+/// every document answers `KIVIPDMLog1` (in the module's tests also `KIVIPDMLog`), and every pasted
+/// feature is to be entered in its log (`KIVIPDMLoggable`).
 class RecordingDataManager {
  public:
   struct Entry {

@@ -35,7 +35,8 @@ class ScratchDocument {
     return {};
   }
 
-  /// Saves, closes and opens it. Handles from before are null objects.
+  /// Saves the document, closes it and opens it again. Earlier handles of its features are then
+  /// null objects.
   void Reopen() {
     EXPECT_EQ(KIVDocumentServices::Save(document_), S_OK);
     EXPECT_EQ(KIVDocumentServices::Remove(document_), S_OK);
