@@ -11,5 +11,6 @@ class KIVICafTreeSettingAtt : public virtual KIVBaseUnknown {
   virtual HRESULT SetAutomaticExpand(unsigned char on) = 0;
 };
 
-/// Gives the session's settings as the interface `iid`, with a reference for the caller.
+/// Gives the session's settings for trees, which answer KIVICafTreeSettingAtt, as the interface
+/// `iid`, with a reference for the caller.
 HRESULT GetKIVCafTreeSettingCtrl(const IID& iid, void** controller);

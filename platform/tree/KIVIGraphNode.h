@@ -8,7 +8,7 @@
 KIV_INTERFACE(KIVIGraphNode, "")
 class KIVIGraphNode : public virtual KIVBaseUnknown {
  public:
-  /// Removes icon and masks; the mark and the display code stay.
+  /// Removes icon and masks. What SetUIActiveMark and SetDisplayCode have set stays.
   virtual void Reset() = 0;
   virtual void SetIcon(const KIVUnicodeString& name) = 0;
   /// Adds a small image over the icon, at a place given by two codes. With `value` 0 nothing is
@@ -17,7 +17,7 @@ class KIVIGraphNode : public virtual KIVBaseUnknown {
   /// Marks the node whose object is being edited.
   virtual void SetUIActiveMark(int marked) = 0;
   virtual int GetUIActiveMark() = 0;
-  /// Sets how the mark is shown.
+  /// Sets how the mark of SetUIActiveMark is shown.
   virtual void SetDisplayCode(int code) = 0;
 };
 

@@ -14,7 +14,7 @@ class KIVINavigElement : public virtual KIVBaseUnknown {
   virtual void ProcessAfterAction() = 0;
   /// Called after the user has expanded the node, and before its children are listed.
   virtual void ProcessAfterExpand() = 0;
-  /// The box or the expanded node that holds this node. Borrowed, as is the result of
+  /// The tree or the expanded node that holds this node. Borrowed, as is the result of
   /// GetAssociatedInstance; null once the node has left its tree.
   virtual KIVNavigContainer* GetFatherContainer() = 0;
   virtual KIVNavigInstance* GetAssociatedInstance() = 0;

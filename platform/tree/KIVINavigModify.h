@@ -11,7 +11,8 @@ class KIVINavigModify : public virtual KIVBaseUnknown {
  public:
   /// Sets icon, masks and mark through KIVIGraphNode, each time the node is drawn.
   virtual void UpdateElem(KIVNavigInstance* instance) = 0;
-  /// Changes the text that is shown as help for the node. `text` is that of the node at first.
+  /// Changes the text that is shown as help for the node. The tree calls it with `text` set to the
+  /// text on the node, which is the help when nothing changes it.
   virtual HRESULT ModifyShortHelp(KIVUnicodeString& text) = 0;
   virtual void Select(int selected) = 0;
   virtual int IsSelected() = 0;

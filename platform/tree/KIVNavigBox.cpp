@@ -171,6 +171,7 @@ KIVUnicodeString KIVNavigBox::Print() {
     return text;
   };
   const std::string text = read();
-  // Finding out whether a node can be expanded may have loaded a document, and so marked nodes.
+  // Finding out whether a node can be expanded may have loaded a document, which marks nodes to be
+  // drawn again. Then the text is out of date, and is made anew.
   return tree_->HasMarks() ? read() : text;
 }

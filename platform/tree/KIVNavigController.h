@@ -1,20 +1,21 @@
 #pragma once
 
-/// The settings of a KIVNavigContainer: a box or an expanded node.
+/// The settings of a KIVNavigContainer: a tree (KIVNavigBox) or an expanded node.
 class KIVNavigController {
  public:
-  /// How many levels below the container expand by themselves: 0 none, -1 all. For a box it is 1 at
-  /// first; for an expanded node, one less than for the container that holds it. A change affects
-  /// only nodes that appear afterwards.
+  /// How many levels below the container expand by themselves: 0 none, -1 all. For a tree it is 1
+  /// at first; for an expanded node, one less than for the container that holds it. A change
+  /// affects only nodes that appear afterwards.
   int GetDepth() const { return depth_; }
   void SetDepth(int depth) { depth_ = depth; }
 
-  // These have an effect only on the controller of a box.
+  // SetDataCreateSubscribe and SetNoDuplicate have an effect only for a tree as a whole, and none
+  // for an expanded node.
 
   /// With 0, the tree ignores KIVCreate and KIVDelete notifications. 1 at first.
   void SetDataCreateSubscribe(int on) { followsStructure_ = on != 0; }
   int GetDataCreateSubscribe() const { return followsStructure_; }
-  /// From now on, an object gets no second node in the box.
+  /// From now on, an object gets no second node in the tree.
   void SetNoDuplicate() { noDuplicate_ = true; }
   int GetNoDuplicate() const { return noDuplicate_; }
 
@@ -36,7 +37,7 @@ class KIVNavigController {
   bool noDuplicate_ = false;
 };
 
-/// Something that holds nodes: a box, or an expanded node.
+/// Something that holds nodes: a tree (KIVNavigBox) or an expanded node.
 class KIVNavigContainer {
  public:
   KIVNavigController* GetController() { return &controller_; }

@@ -171,8 +171,8 @@ void KIVNavigTree::Draw(KIVNavigNode& node) {
   if (marks & KIVNodeText) KIVAskForNode([&] { node.text = KIVNodeTextOf(node.GetObject()); });
   if (marks & KIVNodeLook) node.DrawLook();
   if (!node.tree) return;
-  // This comes after the look is drawn, because there the node class may set the depth of its
-  // container.
+  // A new node may expand by itself, but only after DrawLook: that calls the node class, which may
+  // set how many levels do so (KIVNavigController::SetDepth).
   if ((marks & KIVNodeNew) && ContainerOf(node).GetController()->GetDepth() != 0 &&
       !ShowsAFatherAgain(node)) {
     Expand(node);
