@@ -6,7 +6,7 @@
 #include "platform/system/KIVUnicodeString.h"
 #include "platform/visualization/KIVRep.h"
 
-/// A place from which a scene is seen. KIVVisManager::AttachTo fills it.
+/// What a 3D viewer shows: the roots that KIVVisManager::AttachTo has attached.
 class KIV3DViewpoint {
  public:
   KIV3DViewpoint();

@@ -13,8 +13,8 @@ KIV_TIE(KIVIModelFather, KIVExtIModelEvents)
 
 namespace {
 
-// The number of the latest walk up the connections. Each object notes the last walk that reached
-// it, so that none is visited twice.
+// The number of the latest notification that climbed from an object to those connected above it.
+// Each object notes the last one that reached it, so that none is visited twice.
 unsigned long long climbs = 0;
 
 KIVExtIModelEvents* BehaviourOf(const KIVIModelEvents_var& events) {
