@@ -4,8 +4,8 @@
 
 KIV_DECLARE(KIVPrsSceneRootEventDispatcher)
 
-/// Publishes an event before and after each save of a document on which a scene is open. The events
-/// carry no data.
+/// Publishes an event before and after each save of a document on which a scene
+/// (KIVITransientModel) is open. The events carry no data.
 class KIVPrsSceneRootEventDispatcher : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrsSceneRootEventDispatcher)
 

@@ -18,7 +18,8 @@ class KIVTransientModelServices {
   /// A number that grows with every change that the scene makes to the product or, when `product`
   /// is null, to any product. 0 before the first change.
   static int GetSceneProductUpdateStamp(KIVBaseUnknown* product, KIVITransientModel* scene);
-  /// Opens a scene on `root` and all below it. The scene ends when its last reference is released.
+  /// Opens a scene (KIVITransientModel) on `root` and all below it. The scene ends when its last
+  /// reference is released.
   static HRESULT OpenScene(KIVBaseUnknown* root, KIVITransientModel_var& scene);
 
  private:

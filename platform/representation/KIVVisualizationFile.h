@@ -35,8 +35,8 @@ class KIVVisualizationFile {
   };
   struct Head {
     std::vector<Source> sources;  ///< Of all representations.
-    /// The names of each further representation, in the order of their files: the present name,
-    /// then former ones.
+    /// The names of each representation but the default one, in the order of their files: the
+    /// present name, then former ones.
     std::vector<KIVListValKIVUnicodeString> others;
     KIVUnicodeString partNumber;
     KIVVisPropertiesValues look;  ///< The graphic properties that the part itself sets.
