@@ -123,7 +123,8 @@ class Components {
     return fits && !isEnding ? &shortcut : nullptr;
   }
 
-  /// Finds the interface without a shortcut, and leaves a shortcut for the next query where it can.
+  /// Searches the dictionary for the interface, and notes how it was found, where it can, as a
+  /// Shortcut for the next such query.
   [[gnu::noinline]] static Found Search(KIVBaseUnknown& component, const KIVMetaClass& interface) {
     Shortcut& shortcut =
         Dictionary::PlaceOfShortcut(interface, LayoutOf(component), component.m_lateType);
@@ -162,7 +163,8 @@ class Components {
     return {reinterpret_cast<char*>(&part) + distance, &component};
   }
 
-  /// The interface with a reference; nothing when this answer does not apply to the component.
+  /// Gives the interface, with a reference, in the way that `answer` describes; nothing when the
+  /// component doesn't have it that way.
   static Found Give(KIVBaseUnknown& component, Answer& answer) {
     KIVBaseUnknown* object = &component;
     KIVBaseUnknown* counted = &component;

@@ -208,8 +208,8 @@ class KIV_var {
   constexpr KIV_var() noexcept = default;
   constexpr KIV_var(std::nullptr_t) noexcept {}
 
-  /// An object that inherits I, but is not tied to it, is taken itself when the query finds
-  /// nothing.
+  /// When the query finds nothing, but the object's class derives from I (without a KIV_TIE), the
+  /// handle holds the object itself.
   template <class J, std::enable_if_t<std::is_class_v<J>, int> = 0>
   KIV_var(const J* object) {
     if (!object) return;
