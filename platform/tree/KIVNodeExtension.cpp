@@ -9,7 +9,7 @@ KIV_TIE(KIVINavigNodeCtrl, KIVNodeExtension)
 
 namespace {
 
-// The node that the extension serves; null when it was made for another object.
+// The node to which the extension belongs; null when that has left its tree, or is no node.
 KIVNavigNode* NodeOf(const KIVNodeExtension* extension) {
   auto* const node = dynamic_cast<KIVNavigNode*>(extension->GetImpl());
   return node && node->tree ? node : nullptr;
