@@ -201,16 +201,18 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
   return copy;
 }
 
-/// Whether a representation that is not moved shows this shape too.
+/// Whether a representation that stays in the old document shows this shape too. `moved` lists the
+/// features that go into the new one.
 bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
                         const KIVBaseUnknown_Associations& moved) {
   const auto users = TakeList(shape->ListPointingObjects("KIVISpecObject", kPrdKeys.PRDREP_Shapes));
   return std::ranges::any_of(users, [&](const auto& user) { return !moved.IsAssociatedTo(user); });
 }
 
-/// Makes objects that point at moved features point at the copies, for instance connectors at
-/// faces, and the numbers of products in the bill. A shape can also be shown by products that stay.
-/// Then only the objects that belong to moved products are changed.
+/// Makes the objects that point at features in `moved` point at their copies in the new document: a
+/// connector at a face, or the number that a product has in the bill. A shape can also be shown by
+/// products that stay in the old document. Then only the objects that belong to moved products are
+/// changed.
 void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i);
@@ -346,8 +348,9 @@ class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
     return ExternalizeReferenceOf(this, newRoot);
   }
 
-  // A reference that is used by others stays at first. It can be moved after its users, so the
-  // search is repeated until nothing moves. The last round tells why the remaining references stay.
+  // A reference cannot be moved while it contains another one that the rest of the document uses
+  // too. Once that one has a document of its own, it can. So the search is repeated until nothing
+  // moves. The last round tells why the remaining references stay.
   HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) override {
     HRESULT result = S_OK;
     KIVNameConflictError_var conflicts;

@@ -80,8 +80,8 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
     return S_OK;
   }
 
-  /// Takes all files, and deletes both lists. Files that no extractor accepts are reported in
-  /// "ProductERR_4".
+  /// Gives each file to the first extractor that accepts it, and deletes both lists. Files that no
+  /// extractor accepts are reported in "ProductERR_4".
   HRESULT KeepRecognizedFiles(Texts*& paths, Texts*& extensions) override {
     if (Extractors().empty() || !paths || !extensions) return S_OK;
     const Reading asDeclared = [](const KIVUnicodeString&, const KIVUnicodeString& extension) {
@@ -124,8 +124,8 @@ class KIVPrdAllProductsExtractor : public KIVPrdCommonFileSelection {
     }
   }
 
-  /// One extractor of each type, except this one. They are made for this object alone, since they
-  /// store its files.
+  /// An object of each class that answers KIVIProductFileSelection, except this class. They are
+  /// made for this object alone, since each stores the files that it has accepted.
   const std::vector<KIVIProductFileSelection_var>& Extractors() {
     if (m_extractors) return *m_extractors;
     m_extractors.emplace();

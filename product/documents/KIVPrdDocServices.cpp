@@ -79,12 +79,14 @@ bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
   return true;
 }
 
-/// Links that close a ring of documents. The part numbers of such documents cannot be joined.
+/// Links that close a ring of documents. For such a link, the name server of `pointing` cannot take
+/// in the part numbers of `pointed`.
 struct LinksInRings {
   std::vector<std::pair<KIVDocument_var, KIVDocument_var>> links;
 };
 
-/// Joins the part numbers of linked documents that no longer form a ring.
+/// For each link that no longer closes a ring, lets the name server of `pointing` take in the part
+/// numbers of `pointed`.
 void JoinLinksInRings() {
   for (const auto& [pointing, pointed] : std::exchange(KIVSessionState<LinksInRings>().links, {})) {
     if (pointing->IsNull() || pointed->IsNull()) continue;

@@ -59,7 +59,7 @@ class KIVPrdReferenceNode : public KIVPrdProductNode {
   KIVBaseUnknown* GetDocDesc(int index);
   int GetDocDescCount() { return m_descriptions.Size(); }
 
-  /// Replaces the description at `index`, or appends when there is none.
+  /// Replaces the description of a document at `index`, or appends one when there is none.
   void SetDocDesc(KIVBaseUnknown* description, int index);
 
   /// The KIVPrdInstanceNode objects placed under this reference.
@@ -117,7 +117,8 @@ class KIVPrdInstanceNode : public KIVPrdProductNode {
   KIVRawCollint m_path;
 };
 
-/// A configuration object, with the instances that it links.
+/// A node that stands for a configuration object of an application (KIVIBasicPCO), with the
+/// instance nodes that it links.
 class KIVPrdPCONode : public KIVPrdNode {
  public:
   KIVPrdPCONode(const KIVString& id, KIVPrdPCONode* father) : KIVPrdNode(id), m_father(father) {}
@@ -145,14 +146,15 @@ class KIVPrdPCONode : public KIVPrdNode {
 /// the other nodes, then call Init and Open with one container and one mode.
 class KIVPrdGraph {
  public:
-  /// Modes. With kMerge, the build keeps the products that the document has and adds the missing
-  /// ones. The decoder tells the identifiers of the existing products. Any other mode builds
-  /// everything anew.
+  /// Modes. With kMerge (a *merge*), Open keeps the products that the document has and adds the
+  /// missing ones. The decoder (KIVIPrdGraphDecode) tells the identifiers of the existing products.
+  /// In any other mode Open builds everything anew.
   static constexpr int kMerge = 0;
   static constexpr int kBuildAndRefresh = 1;
 
-  /// Failures of a merge: a reference is described as a product document but is the root of none;
-  /// components are described below a product that data management controls ("ProductERR_1112").
+  /// Why Open fails in the mode kMerge: a reference is described as a product document but is the
+  /// root of none; components are described below a product that data management controls
+  /// ("ProductERR_1112").
   static constexpr auto kReferenceWithoutDocument = static_cast<HRESULT>(-5);
   static constexpr auto kFatherUnderControl = static_cast<HRESULT>(-6);
 
@@ -187,8 +189,9 @@ class KIVPrdGraph {
   void SetPathCount(int count) { m_pathCount = count; }
   int GetPathCount() { return m_pathCount; }
 
-  /// Orders the reference nodes and makes the decoder, which the caller releases. E_FAIL when a
-  /// reference contains itself, at any depth.
+  /// Prepares Open: orders the reference nodes, and makes the application's object that supplies
+  /// products for them. The caller releases this `decoder`. E_FAIL when a reference contains
+  /// itself, at any depth.
   HRESULT Init(KIVIContainer* container, int mode, KIVIPrdGraphDecode*& decoder);
 
   /// Builds the products. S_FALSE when some nodes failed; E_FAIL without Init.

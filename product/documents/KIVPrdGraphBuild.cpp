@@ -138,8 +138,8 @@ class Build {
     return found == m_existing.end() ? nullptr : found->second;
   }
 
-  // The next functions find or make the product of a node. They answer false when the node has
-  // failed.
+  // Found, Load, CreateReference and CreateInstance give a node of the graph its product. They
+  // answer false when that fails, or when the decoder refuses the product.
 
   bool Found(KIVPrdReferenceNode& node, KIVIProduct* product) {
     node.SetProduct(product);
@@ -182,8 +182,8 @@ class Build {
     const KIVIProduct_var existing = Existing(node);
     const KIVIProduct_var& father = node.GetFatherNode()->Product();
     if (existing && Stays(existing, reference)) {
-      // The product can have been identified below any instance of its father. The component that
-      // the father's reference stores is the same one for all of them.
+      // `existing` can lie below any instance of `father`. The node gets the component that
+      // `father` itself stores, of which the others are copies.
       const KIVIProduct_var component = father ? existing->FindInstance(father) : nullptr;
       if (!reference.LoadRef()) m_display.NoteReused(existing);
       return Found(node, component ? component : existing);
@@ -217,8 +217,9 @@ class Build {
            (described.LoadRef() && described.BuildToDo());
   }
 
-  /// Whether the father may get an instance of the reference. The graph has no ring, but the
-  /// products that the decoder loads may contain the father.
+  /// Whether the father may get an instance of the reference: not when the reference contains the
+  /// father. No node of the graph contains itself, but a product that the application loads for a
+  /// node can contain more than the graph tells.
   bool Fits(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
     if (m_fitting.contains(reference)) return true;
     if (!reference || !reference->GetReferenceProduct()) return false;
@@ -307,12 +308,13 @@ class Build {
   PartNumbersAside m_aside;
   /// References that were built, from the lowest to the root.
   std::vector<KIVIProduct_var> m_made;
-  /// The references known to make no ring below the father that is being filled.
+  /// References that were found not to contain the father that gets its components now.
   std::unordered_set<KIVIProduct_var> m_fitting;
 };
 
-/// Enters the existing products by their identifiers. The first product with an identifier counts.
-/// Inactive products are entered too, since a merge would otherwise build them a second time.
+/// Fills `products` with the products that the document has, by the identifiers that the decoder
+/// tells. The first product with an identifier counts. Inactive products are entered too, since the
+/// graph would otherwise build them a second time.
 void Identify(const KIVIProduct_var& root, KIVIPrdGraphDecode* decoder, Products& products) {
   const auto enter = [&](const KIVIProduct_var& identified, const KIVIProduct_var& product) {
     KIVString id;

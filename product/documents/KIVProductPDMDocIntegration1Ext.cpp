@@ -83,7 +83,7 @@ class KIVProductPDMDocIntegration1Ext final : public KIVIPDMDocumentIntegration1
     return object ? S_OK : E_FAIL;
   }
 
-  // The reported objects can keep the document in memory, so they are released when it closes.
+  // The objects in m_objects can keep this document in memory, so they are released when it closes.
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) Reset();
     return KIVBaseUnknown::ChangeComponentState(from, to, context);

@@ -21,10 +21,12 @@ namespace {
 using Checker = KIVIPDMProdSpecChecker;
 using CheckerTest = HRESULT (Checker::*)(KIVIProduct_var&, unsigned char&);
 
-/// The persistency mode of the documents into which a restricted product may still be pasted.
+/// When TestC refuses a product as the target of a paste, the paste is allowed all the same if the
+/// document of the product has this mode (KIVIPDMPersistency).
 constexpr int kOpenToPaste = 1;
 
-/// The checker of data management; empty while safe save is off.
+/// The object of data management that restricts what may be done with a product. Empty without one,
+/// and while safe save is off (KIVPrdDevelFlags::EnableVuzSafeSave).
 KIV_var<Checker> SessionChecker() {
   return KIVPrdDevelFlags::EnableVuzSafeSave() ? KIVSession::GetPtrSession() : nullptr;
 }
@@ -47,8 +49,8 @@ HRESULT Explain(HRESULT result, KIVPrdSafeSaveDiagnostic rule,
   return result;
 }
 
-/// Runs test C of the checker. A refusal counts only where a lifecycle host stores the reference of
-/// `father`.
+/// Asks TestC of the checker about `product`. A refusal counts only when data management stores the
+/// document of `father`'s reference.
 HRESULT RunTestCBelow(Checker* checker, KIVIProduct* product, const KIVIProduct_var& father) {
   if (const HRESULT result = Run(checker, &Checker::TestC, product); result != S_FALSE) {
     return result;

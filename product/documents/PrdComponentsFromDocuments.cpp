@@ -136,8 +136,8 @@ HRESULT ExtractFile(KIVIProductFileSelection* extractor, const KIVUnicodeString&
   return S_OK;
 }
 
-/// While an object of this class exists, the file of a document can be read, and switches tell its
-/// extractor to show no panel.
+/// While an object of this class exists, `extractor` can read the file of the document `id`, and
+/// opens no dialog.
 class Extraction {
  public:
   Extraction(KIVIDocId* id, KIVIDocEnvironment* environment, KIVIProductFileSelection* extractor)

@@ -8,8 +8,8 @@
 KIV_DECLARE(KIVIContainer)
 KIV_DECLARE(KIVIDocId)
 
-/// The root product of the document, when that is open (S_FALSE). Otherwise the product that the
-/// extractor for its file type makes in `container` (S_OK). A file type that no extractor has is
-/// changed to "*".
+/// Answers the root product of an open document, with S_FALSE. For a closed one, the extractor of
+/// its file type (KIVIProductFileSelection) makes a product in `container`, and the code is S_OK. A
+/// `fileType` that has no extractor is changed to "*".
 HRESULT ExtractProductFromDocId(KIVIDocId* id, KIVUnicodeString& fileType, KIVIContainer* container,
                                 KIVIProduct* father, KIVIProduct_var& product);

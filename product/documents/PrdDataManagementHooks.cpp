@@ -90,8 +90,8 @@ class KIVPDMSavePSExitPrdImpl final : public KIVIPDMSavePSExit {
     if (!reference) return false;
     const KIVIMovable_var original = KIVIProduct_var::Adopt(self->FindFirstInstance(reference));
 
-    // Compares both positions relative to the sub-assembly. Where the sub-assembly itself stands
-    // does not matter.
+    // Compares the position that this component has in the sub-assembly with the one that it has in
+    // the reference. Where the sub-assembly itself stands does not matter.
     KIVMathTransformation inverse;
     return original && SUCCEEDED(original->GetPosition(nullptr).Inverse(inverse)) &&
            !(inverse * KIVIMovable_var(this)->GetPosition(nullptr)).IsIdentity();

@@ -75,7 +75,7 @@ void ShowAnew(const Products& fathers) {
   }
 }
 
-/// Undo record that updates the views after the undo or redo of a build.
+/// Undo record that updates the views after an undo or redo of what a KIVPrdGraph has built.
 class BuildRecord final : public KIVPrdModification {
  public:
   BuildRecord(KIVIProduct* root, std::vector<KIVIProduct_var> filled)
@@ -120,7 +120,8 @@ void PrdGraphDisplay::NoteAdded(const KIVIProduct_var& father, const KIVIProduct
 void PrdGraphDisplay::NoteReused(const KIVIProduct_var& instance) { m_reused.push_back(instance); }
 
 void PrdGraphDisplay::RecordForUndo() {
-  // A merge that changes nothing leaves only this record, which must not be a step of undo.
+  // When the graph finds all its products in the document, this record is all that the transaction
+  // has. That must not become a step of undo.
   const KIVSpecUpkeepScope noUndoStep;
   if (m_documentRoot) PrdRecordForUndo<BuildRecord>(m_documentRoot, m_documentRoot, m_filled);
 }

@@ -12,16 +12,16 @@ class KIVPrdReferenceNode;
 /// Updates the views after a KIVPrdGraph has been built.
 class PrdGraphDisplay {
  public:
-  /// Make it before the build: it notes which products below the root are shown. The root may be
-  /// empty.
+  /// Notes which products below the root are shown now. So make it before the graph builds
+  /// anything. The root may be empty.
   explicit PrdGraphDisplay(const KIVIProduct_var& documentRoot);
 
-  /// Call NoteAdded for a component that a merge has added, and NoteReused for an existing one
-  /// whose document stays closed.
+  /// For the mode KIVPrdGraph::kMerge. Call NoteAdded for a component that the graph has added, and
+  /// NoteReused for an existing one that it keeps and whose document stays closed.
   void NoteAdded(const KIVIProduct_var& father, const KIVIProduct_var& instance);
   void NoteReused(const KIVIProduct_var& instance);
 
-  /// Call it when a merge has replaced a component of this father.
+  /// Call it when the graph has replaced an existing component of this father.
   void NoteExchanged(const KIVIProduct_var& father) { m_exchanged.insert(father); }
 
   /// Call it for a replaced component. When the user had hidden the old one, the new one is hidden
@@ -33,10 +33,11 @@ class PrdGraphDisplay {
   /// Call it when the components of this reference have changed.
   void NoteFilled(const KIVIProduct_var& father) { m_filled.push_back(father); }
 
-  /// Makes an undo record, which updates the views after an undo or redo of the build.
+  /// Makes an undo record, which updates the views after an undo or redo of what the graph has
+  /// built.
   void RecordForUndo();
 
-  /// Lists the instance for the next call of PreProcess, by whichever graph.
+  /// Adds the instance to a list for PreProcess. All graphs share this list.
   static void NoteLoadedInstance(const KIVIProduct_var& instance);
 
   /// Makes the missing visualization files of the instances that NoteLoadedInstance has listed.

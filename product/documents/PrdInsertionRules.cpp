@@ -316,8 +316,8 @@ KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct
   }
 
   KIVDocument* const inserted = PrdDocumentOf(reference);
-  // Only the root of a document can be used in another document. For a paste this also holds where
-  // PrdCheckPlacement allows more, as in the plan of a process.
+  // Only the root of a document can be used in another document. PrdCheckPlacement asks this of
+  // product documents alone. A paste also has to obey it in others, such as the plan of a process.
   if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
     return PrdNewError("ProductERR_801");
   }

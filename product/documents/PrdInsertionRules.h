@@ -22,7 +22,8 @@ void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_va
 /// duplicated. The duplicate is a new reference, but uses the same documents as the original.
 HRESULT PrdIsInsertPossibleAsDuplicate(const KIVIProduct_var& father, const KIVIProduct_var& root);
 
-// Why a paste may not stay below the target, as the error to show; empty when it may.
+// Two functions for the clipboard. Each answers the error that tells the user why a paste is
+// refused, and an empty handle when it is allowed.
 
 /// The reason why an instance of `reference` may not be pasted below `target`. The copied product
 /// uses this reference too. `target` may be an instance whose reference lies in another document.
