@@ -23,12 +23,12 @@ class KIVAsmErrorParam {
 /// session's list of raised errors.
 class KIVAsmError {
  public:
-  /// Appends error `id`, its placeholders filled, to the list, which owns the result. Null for a
-  /// number that the catalog lacks.
+  /// Makes error `id`, fills its placeholders with `params` and appends it to the session's list,
+  /// which owns it. Null for a number that the catalog lacks.
   static KIVAsmError* Raise(KIVAsmErrorId id, size_t count, const KIVAsmErrorParam* params);
 
-  /// Raises the error and queries it at once. An unknown number gives the built-in error and leaves
-  /// the list alone.
+  /// Raises error `id` and answers it as GetError does in this `mode`. For a number that the
+  /// catalog lacks, raises nothing and answers the built-in error (41).
   static KIVAsmError RaiseAndQuery(KIVAsmErrorId id, KIVAsmErrorMode mode);
 
   /// A copy of the raised error at `index`: 1 is the oldest, 0 the newest. The built-in error (41)

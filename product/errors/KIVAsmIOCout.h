@@ -13,6 +13,7 @@ class KIVAsmIOCout {
   KIVAsmIOCout& operator<<(const char*);
   KIVAsmIOCout& operator<<(const void*);
 
-  /// The line, valid until the next value, which begins a new one.
+  /// Ends the line and answers it. The text is valid until the next value is written, which begins
+  /// a new line.
   char* flush();
 };
