@@ -56,7 +56,7 @@ class KIVModelEventsPartExt final : public KIVExtIModelEvents {
 KIV_DEFINE_CLASS(KIVModelEventsPartExt, KIVExtIModelEvents, KIVDataExtension, "ASMPRODUCT")
 KIV_TIE(KIVIModelEvents, KIVModelEventsPartExt)
 
-/// Connections and disciplines have model events as the platform gives them.
+/// Gives connections and disciplines the model events of KIVExtIModelEvents, without a change.
 class KIVModelEventsComponentsExt final : public KIVExtIModelEvents {
   KIV_CLASS(KIVModelEventsComponentsExt)
 };

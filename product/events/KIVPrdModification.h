@@ -9,12 +9,12 @@
 KIV_DECLARE(KIVDocument)
 KIV_DECLARE(KIVPrdModification)
 
-/// Undo record of one product notification: undo shows its opposite in the views, redo the
-/// notification again. The data comes back by itself.
+/// Undo record of one product notification. An undo shows the opposite change in the views, and a
+/// redo shows the change again. The features themselves are restored by their store.
 ///
-/// The notification's PrdDispatchMode says whether that happens in its turn or waits in the
-/// product's document until all data is back. One record may stand in the transactions of several
-/// documents, and is replayed once all the same.
+/// The notification's PrdDispatchMode says when: in the record's turn, or after the undo or redo
+/// has restored all data. Until then the record waits in the product's document. One record may
+/// stand in the transactions of several documents, and is replayed once all the same.
 class KIVPrdModification : public KIVSpecModification {
   KIV_CLASS(KIVPrdModification)
 
@@ -22,23 +22,24 @@ class KIVPrdModification : public KIVSpecModification {
   /// A record that does nothing.
   KIVPrdModification();
 
-  /// `mode` is a PrdRecordMode; `count` tells how often the record stands in the transaction of the
-  /// product's document. A derived class with a replay of its own needs no notification.
+  /// `mode` is a PrdRecordMode. `count`: how many times the record is registered in the transaction
+  /// of the product's document. `notification` may be null in a derived class that does something
+  /// else in an undo and a redo.
   KIVPrdModification(KIVIProduct* product, KIVNotification* notification, int mode, int count);
 
   void mRedo(int, KIVSetSpec&) override { Redo(); }
   void mRefuse(KIVSetSpec&) override { Refuse(); }
   void Redo() override;
   void Refuse() override;
-  /// News for a record with a notification: alone, it does not put the step of undo into the
-  /// document's history. Work for a record without one: this is of a derived class, whose replay
-  /// may need the document.
+  /// A record that only sends a notification answers News: it alone does not put the step of undo
+  /// into the document's history. A record without a notification is of a derived class, which may
+  /// need the document in an undo, and answers Work.
   KIVSpecStake GetStake() const override {
     return m_notification ? KIVSpecStake::News : KIVSpecStake::Work;
   }
 
-  /// The replay itself. ReplayUndo does nothing when the change is undone already, and ReplayRedo
-  /// when it is not.
+  /// What the record does in an undo and in a redo: it shows the change in the views. ReplayUndo
+  /// does nothing when the change is undone already, and ReplayRedo when it is not.
   virtual void ReplayUndo();
   virtual void ReplayRedo();
 
@@ -47,14 +48,14 @@ class KIVPrdModification : public KIVSpecModification {
   /// Call it for a record that is made only after the change was undone.
   void SetUndone() { m_isUndone = true; }
 
-  /// Replays the record on the reference of this instance instead. When it has to wait for all
-  /// data, it waits in the instance's document, which is the one that is being edited. Null changes
-  /// nothing.
+  /// Makes the record show its change on the reference of this instance, instead of on the product.
+  /// When the record has to wait until an undo has restored all data, it waits in the instance's
+  /// document, which is the one that is being edited. Null changes nothing.
   void RetargetTo(KIVIProduct* instance);
 
   /// Replays the record (PrdUndo: its undo; PrdRedo: its redo) at the end of the current undo or
-  /// redo, when all data is back. The undo or redo must change `document`, which can be of any
-  /// type.
+  /// redo, which has then restored all data. The undo or redo must change `document`, which can be
+  /// of any type.
   static void AddUndoRedoModification(KIVDocument* document, KIVPrdModification* record,
                                       int listType);
 
@@ -63,7 +64,8 @@ class KIVPrdModification : public KIVSpecModification {
   static void ApplyUndoRedo(KIVDocument* document);
 
  protected:
-  /// Puts the replay off until all data is back. The record waits in the product's document.
+  /// Puts ReplayUndo or ReplayRedo off until the current undo or redo has restored all data. The
+  /// record waits in the product's document.
   void AddModificationToDocument(int listType);
 
   KIVPin<KIVIProduct> m_product;
@@ -77,10 +79,11 @@ class KIVPrdModification : public KIVSpecModification {
 
   bool m_isForAllInstances : 1 = true;
   int m_count : 30 = 0;
-  /// The number of calls that are still ignored: the last one replays the record.
+  /// For PrdDeferredOnce: a record that is registered several times is called as often in one undo,
+  /// but shows its change only at the last call. This is the number of calls still to come.
   int m_countdown = 0;
   KIVPin<KIVNotification> m_notification;
-  /// The reference of the instance given to RetargetTo. The instance itself may be gone when a
-  /// deferred replay runs.
+  /// The reference of the instance given to RetargetTo. The instance itself may be gone at the end
+  /// of an undo, when the record is replayed.
   KIVPin<KIVIProduct> m_reference;
 };

@@ -85,7 +85,8 @@ KIVIProduct_var PlainAddition(const KIVIProduct_var& father, const KIVNotificati
   return KIVSpecStructure::FatherOf(added) == father.GetComponent() ? added : nullptr;
 }
 
-/// The reference of the product. While it is not loaded, the last instance before it.
+/// The reference of the product. While that is not loaded, the stored component of which the
+/// product is a copy, or the product itself.
 KIVISpecObject_var NearestToReference(const KIVIProduct_var& product) {
   KIVISpecObject_var reference = product->GetReferenceProduct();
   if (!reference) KIVPrdObjectServices::GetReferenceObject(product, reference);

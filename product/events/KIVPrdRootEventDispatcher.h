@@ -110,8 +110,9 @@ KIVPrdRootEventDispatcher* KIVPrdGetRootEventDispatcher();
 void PrdAnnounce(const KIVIProductInSession_var& product, KIVNotification* change,
                  PrdRecordMode mode = PrdForAllInstances);
 
-/// Does what PrdAnnounce does, for one of several components. While __InteractiveMode is 0, this
-/// only updates the views, and the caller tells the subscribers of all components together.
+/// Announces one of several components that change together: queues the notification and updates
+/// the views, as PrdAnnounce does. While __InteractiveMode is 0 it only updates the views, and the
+/// caller tells the subscribers of all components at once.
 void PrdAnnounceOne(const KIVIProductInSession_var& product, KIVNotification* change);
 
 /// Makes a notification and queues it. Use it for changes that views do not show.
@@ -122,8 +123,9 @@ KIV_var<Notification> PrdRaise(int mode, Arguments&&... arguments) {
   return notification;
 }
 
-/// Delivers the queue; the arguments are not used. The application calls it at the end of each
-/// transaction. A program without an application calls it itself.
+/// Delivers the queued notifications to their subscribers; the arguments are not used. The
+/// application calls it at the end of each transaction. A program without an application calls it
+/// itself.
 void KIVPrdDispatchCurrentEvent(KIVCommand*, int, void*);
 
 /// While an object of this class exists, notifications are delivered but get no undo record.

@@ -25,7 +25,8 @@ KIVIProduct_var ComponentOf(const KIVIProduct_var& target, KIVISpecObject_var co
   return KIVSpecCopies::GetCounterpart(KIVISpecObject_var(target), component);
 }
 
-/// A new notification of the same addition or removal, about the component as `target` shows it.
+/// Makes the notification with which `target` shows an addition or removal that `source` tells of
+/// another instance.
 template <class Notification>
 KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& target) {
   const KIVIProduct_var father = PrdProductOf(source);
@@ -41,8 +42,8 @@ KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& 
   return copy;
 }
 
-/// A new notification of the same change of several components, as `target` shows them. Components
-/// without a counterpart below `target` are left out.
+/// Makes the notification with which `target` shows that several components were added or removed.
+/// Components without a counterpart below `target` are left out.
 template <class Notification>
 KIVNotification* RetargetMany(const OptionalList& components, const KIVIProduct_var& target) {
   auto copy = KIVNew<Notification>(target, components ? components->Size() : 0);

@@ -16,7 +16,8 @@ int CountConnections(const KIVIProduct_var& product) {
   return geometry ? geometry->GetListSize(kPrdKeys.ASMDISCIPLINE_hasConnections) : 0;
 }
 
-/// The feature that all counterparts of this one stem from.
+/// The feature from which `feature` was made, through any number of instances, and which was itself
+/// made from the start-up.
 KIVISpecObject_var OriginalOf(KIVISpecObject_var feature) {
   const KIVISpecObject_var startUp = feature->GetStartUp();
   for (KIVISpecObject_var next; (next = feature->GetReference()) && next != startUp;)
@@ -35,7 +36,8 @@ KIVIPrdConnection_var FindConnection(const KIVISpecObject_var& connection,
   const KIVISpecObject_var original = OriginalOf(connection);
   if (const auto counterpart = KIVSpecCopies::GetCounterpart(target, original)) return counterpart;
 
-  // The target is no instance of the connection's product, but may have one somewhere below.
+  // `target` does not have the connection itself. But an instance of the product that has it may
+  // lie somewhere below `target`.
   const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(original));
   for (KIVBaseUnknown_var instance; SUCCEEDED(instances->Next(instance));) {
     if (LiesBelow(instance, target)) return instance;

@@ -35,8 +35,8 @@ class KIVPrdCreate : public KIVCreate {
   /// `target`.
   virtual KIVNotification* UpdateNotification(const KIVIProduct_var& target);
 
-  /// Tells when an undo of the change (`type` PrdUndo) or a redo announces it: at once, or when all
-  /// data is back.
+  /// Tells when an undo (PrdUndo) or redo (PrdRedo) of the change announces it: at once, or after
+  /// the undo or redo has restored all data.
   virtual PrdDispatchMode GetMode(PrdEditionType type);
 
   /// The father of the new object. The caller has to release it.
@@ -46,7 +46,7 @@ class KIVPrdCreate : public KIVCreate {
   KIVBaseUnknown* GetCreatedObject() const;
 };
 
-/// A product changed. The operations are those of KIVPrdCreate.
+/// A product changed. KIVPrdCreate explains GetUndoNotification, UpdateNotification and GetMode.
 class KIVPrdModify : public KIVModify {
   KIV_CLASS(KIVPrdModify)
 
@@ -71,7 +71,8 @@ class KIVPrdPlainModify : public KIVPrdModify {
   }
 };
 
-/// An object below a product was removed. The operations are the same as those of KIVPrdCreate.
+/// An object below a product was removed. KIVPrdCreate explains GetUndoNotification,
+/// UpdateNotification and GetMode.
 class KIVPrdDelete : public KIVDelete {
   KIV_CLASS(KIVPrdDelete)
 
@@ -94,8 +95,8 @@ class KIVPrdDelete : public KIVDelete {
 
 // Components
 
-/// Why a component was added or removed. UpdateNotification copies both marks; clones and undo
-/// notifications have none.
+/// Two marks of a notification that a component was added or removed: IsItAReplaceNotif and
+/// IsReinitVisuNotif. UpdateNotification copies them; Clone and GetUndoNotification do not.
 class KIVPrdComponentMarks {
  public:
   /// The change is one half of a replace.
@@ -215,12 +216,12 @@ class KIVPrdReorderNotification : public KIVPrdModify {
   KIVPrdReorderNotification(KIVIProduct* father, const KIVListValKIVBaseUnknown_var* newList,
                             const KIVListValKIVBaseUnknown_var* oldList);
 
-  /// The order after the change, and the one before it. The lists belong to the notification; null
-  /// where null was given.
+  /// The components in their new order, and in the old one. Both lists belong to the notification;
+  /// each is null when the constructor got null for it.
   KIVListValKIVBaseUnknown_var* GetNewList();
   KIVListValKIVBaseUnknown_var* GetOldList();
 
-  /// Replaces the order after the change, when the same transaction reorders the components again.
+  /// Replaces what GetNewList answers, when the transaction reorders the components once more.
   void SetNewList(KIVListValKIVBaseUnknown_var newList) { m_newList = std::move(newList); }
 
   KIVModelNotification* Clone() const override;
@@ -276,7 +277,8 @@ class KIVPrdConnectionAddedNotification : public KIVPrdCreate {
   bool m_containerOnly;
 };
 
-/// The operations are those of KIVPrdConnectionAddedNotification.
+/// A connection of a product was removed. KIVPrdConnectionAddedNotification explains the arguments,
+/// GetConnectionsCount and ContainerOnly.
 class KIVPrdConnectionRemovedNotification : public KIVPrdDelete {
   KIV_CLASS(KIVPrdConnectionRemovedNotification)
 
@@ -438,7 +440,8 @@ class KIVPrdGlobalNotification : public KIVNotification {
  public:
   explicit KIVPrdGlobalNotification(const KIVListPtrKIVNotification* notifications);
 
-  /// The notifications of the transaction: the notification's own list; null when null was given.
+  /// The notifications of the transaction, in a list that belongs to this object. Null when the
+  /// constructor got null.
   KIVListPtrKIVNotification* GetListOfNotification();
 
  private:

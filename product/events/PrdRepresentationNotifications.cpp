@@ -14,7 +14,8 @@ KIVUnicodeString NameOf(const KIVIPrdRepresentation_var& representation) {
   return representation ? representation->GetName() : "";
 }
 
-/// A new notification of the same change, about the representation of `target` that has this name.
+/// Makes the notification with which `target` shows a change that `source` tells of another
+/// instance. `name` is the name of the representation that has changed.
 template <class Notification>
 KIVNotification* Retarget(Notification& source, const KIVUnicodeString& name,
                           const KIVIProduct_var& target) {

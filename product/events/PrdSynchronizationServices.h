@@ -6,7 +6,7 @@
 /// KIVBaseUnknown*.
 void SynchroAfterLoad(KIVSysSimpleHashTable& products);
 
-/// Does what SynchroAfterLoad does, for one product and everything below it. `handled` collects the
-/// references that are done.
+/// Synchronizes the instances of a product that was just loaded, and those of all references below
+/// it. Skips the references in `handled`, and appends the assemblies that it has done.
 void RecursiveSynchroAfterLoad(const KIVIProduct_var& product,
                                KIVListValKIVBaseUnknown_var& handled);

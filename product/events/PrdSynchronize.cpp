@@ -158,7 +158,8 @@ class Walk {
   /// The instances that were synchronized since the last call.
   KIVListValKIVBaseUnknown_var TakeSynchronized() { return std::exchange(m_synchronized, {}); }
 
-  /// Call this last, since publications can point at any other product.
+  /// Synchronizes the publications of the instances that were visited. Call it after the last
+  /// Visit, since a publication can point at any other product.
   void SynchronizePublications() {
     for (const KIVBaseUnknown_var& each : TakeSynchronized()) PrdSynchroPublications(each);
   }

@@ -64,14 +64,15 @@ void PrdSynchroOrphanInstance(const KIVIProduct_var& product, unsigned char repa
 /// KIVPrdDevelFlags::ForceSynchroOnOpen is on.
 bool PrdRepairsOnOpen();
 
-/// Resets the components of an instance, unless they are the same as those of its reference.
+/// When the components of an instance do not match those of its reference, deletes those that the
+/// instance stores itself. It then shows those of the reference again.
 void PrdRepairComponents(const KIVIProduct_var& product);
 
-/// Resets the only bag of an instance, unless it is made from the bag of its reference. A position
-/// of its own stays.
+/// When the only bag of an instance is not made from the bag of its reference, replaces it by one
+/// that is. The instance keeps a position of its own.
 void PrdRepairBagOfReps(const KIVIProduct_var& product);
 
 /// Removes connectors that were made neither from the catalog nor from a connector of the product's
-/// reference. Only for a product inside another instance. E_FAIL for any other product, and when it
-/// has no connectors or one is missing from the list.
+/// reference. Only for a product inside another instance. E_FAIL for any other product, for one
+/// without connectors, and when an entry in its list of connectors is empty.
 HRESULT PrdRepairConnectors(const KIVIProduct_var& product);
