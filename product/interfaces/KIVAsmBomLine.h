@@ -34,8 +34,8 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
   KIVBaseUnknown_var operator[](int position) const { return m_elements[position]; }
   const KIVUnicodeString& GetLineType() const { return m_type; }
   const KIVBaseUnknown_var& GetProduct() const { return m_product; }
-  /// Whether this is a row of a frame or of the recapitulation. Such a row has one element for each
-  /// column.
+  /// Whether this row lists a product, in the frame of an assembly or in the recapitulation of all
+  /// parts. Such a row has one element for each column.
   bool IsData() const;
   int Size() const { return m_elements.Size(); }
 

@@ -25,15 +25,16 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// components of one father.
   virtual bool NeedToFollowItsRef(std::optional<bool> isFatherSoft = {}) = 0;
 
-  /// Finds the inputs again, after an instance became rigid or flexible or got another reference,
-  /// and after a reference got other shapes.
+  /// Finds the inputs of the product's update again. Call it after an instance became rigid or
+  /// flexible or got another reference, and after a reference got other shapes.
   virtual void ReinitModelForIsUpToDate() = 0;
 
-  /// Makes the next test or update do the same as ReinitModelForIsUpToDate. Undo records call it,
-  /// since they may run before all data is back.
+  /// Has the inputs found again only when the product is next updated, or asked whether it is up to
+  /// date. For undo records, which may run before the undo has restored all data.
   virtual void ReinitAtNextTest() = 0;
 
-  /// Drops all inputs. The next test or update finds them again.
+  /// Forgets the inputs. They are found again when the product is next updated, or asked whether it
+  /// is up to date.
   virtual void CleanUp() = 0;
 
   /// Whether all inputs have been found.

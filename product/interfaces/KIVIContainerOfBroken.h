@@ -2,7 +2,7 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The icon of a product that holds broken components.
+/// Names the icon of a product with components that are broken: their documents are missing.
 KIV_INTERFACE(KIVIContainerOfBroken, "")
 class KIVIContainerOfBroken : public virtual KIVBaseUnknown {
  public:

@@ -22,14 +22,15 @@ class KIVIContextualProduct : public virtual KIVBaseUnknown {
   /// Appends the inputs to the list, which is made when null.
   virtual HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& objects) = 0;
 
-  /// Succeeds when `context` can take the place of all ordinary contexts: each of their inputs must
-  /// find its target from there.
+  /// Succeeds when `context` can take the place of all contexts of the type KIVPrdOrdinaryContext:
+  /// each of their inputs must find its target from there.
   virtual HRESULT CanSwapAllContexts(KIVIProduct* context) = 0;
 
   /// Moves all inputs to this context. S_FALSE when it was a context already, and the others were
   /// merged into it.
   virtual HRESULT SwapAllContexts(KIVIProduct* context) = 0;
 
-  /// The index, or 0. `linkType` is a KIVPrdLinkType, or -1 for any.
+  /// The index of this context; 0 when the product is none. `linkType` is a KIVPrdLinkType, or -1
+  /// for any.
   virtual int FindContextOfLinkType(KIVIProduct* context, int linkType) = 0;
 };

@@ -7,6 +7,6 @@
 KIV_INTERFACE(KIVIObjectCacheAccess, "")
 class KIVIObjectCacheAccess : public virtual KIVBaseUnknown {
  public:
-  /// S_FALSE when the input or publication has no proxy.
+  /// Answers the proxy; S_FALSE when the input or publication has none.
   virtual HRESULT GetCachedObject(KIVBaseUnknown_var& proxy, int, int) = 0;
 };

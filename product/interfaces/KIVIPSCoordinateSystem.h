@@ -26,8 +26,9 @@ class KIVIPSCoordinateSystem : public virtual KIVBaseUnknown {
 
   virtual HRESULT SetName(const KIVUnicodeString& name) = 0;
 
-  /// Whether KIVPrdCoordSystem::Update places this slave onto its master. S_FALSE for anything but
-  /// an instance of a slave, here and in SetSlaveFlag.
+  /// Whether KIVPrdCoordSystem::Update places this slave onto the master of the same name. Only an
+  /// instance of a slave has this flag: for all others, GetSlaveFlag and SetSlaveFlag return
+  /// S_FALSE.
   virtual HRESULT GetSlaveFlag(unsigned char& flag) = 0;
   virtual HRESULT SetSlaveFlag(unsigned char flag) = 0;
 

@@ -16,8 +16,9 @@ class KIVIPrdActivation : public virtual KIVBaseUnknown {
   /// Deactivates the product. E_FAIL when it is inactive already.
   virtual HRESULT SetInactive() = 0;
 
-  /// These four only read and record the state; KIVIProductInSession changes what is shown. When
-  /// the state is still unknown, ShapeActivated finds out which representations are active.
+  /// The next four read and note whether the product's shape is activated. They do not change what
+  /// is shown: KIVIProductInSession does. When the state is still unknown, ShapeActivated finds out
+  /// which representations are active.
   virtual unsigned char ShapeActivated() = 0;
   virtual void SetShapeActivated() = 0;
   virtual void SetShapeInactivated() = 0;

@@ -20,30 +20,34 @@ class KIVIPrdCCPProvider : public virtual KIVBaseUnknown {
     StepPasted = 4
   };
 
-  /// Data is collected between OpenCollect and CloseCollect, which nest.
+  /// Whether the provider collects data of copied products now: after OpenCollect, and until
+  /// CloseCollect was called as often.
   virtual unsigned char IsCollectOpen(const KIVFormat* format) = 0;
 
-  /// The outermost call removes the records of the last copy. `counter` receives the number of open
-  /// levels, and may be null.
+  /// Begins to collect data for a copy. Calls can nest; the outermost one drops the data of the
+  /// copy before. `counter` receives the number of calls that are not closed yet, and may be null.
   virtual HRESULT OpenCollect(const KIVFormat* format, int* counter) = 0;
 
-  /// `mode` 0 closes one level, and -1 all levels. -2 closes all levels of the two formats in which
-  /// products are copied, with and without their links. The records stay.
+  /// Ends the collecting, and keeps the data. `mode` 0 closes one call of OpenCollect, and -1 all
+  /// of them. -2 closes all calls for the two formats in which products are copied, with and
+  /// without their links.
   virtual HRESULT CloseCollect(const KIVFormat* format, int mode) = 0;
 
-  /// Makes the record of one copied product.
+  /// Stores the data of one product that is copied.
   virtual HRESULT ExtractApplicativeData(const KIVFormat* format, const KIVBaseUnknown* object,
                                          int unused) = 0;
 
-  /// Notes that `clone` stands for `source` at this stage.
+  /// Notes that at the stage `step` of the copy, `clone` stands for `source`.
   virtual HRESULT SetClone(const KIVFormat* format, const KIVBaseUnknown* source,
                            const KIVBaseUnknown* clone, StepEnum step) = 0;
 
-  /// Applies the stored data to a pasted product. When this fails, the paste goes on.
+  /// Gives a pasted product the data that ExtractApplicativeData has stored of its original. When
+  /// this fails, the paste goes on.
   virtual HRESULT PasteApplicativeData(const KIVFormat* format, const KIVBaseUnknown* pasted,
                                        const KIVBaseUnknown* target) = 0;
 
-  /// S_OK when there is stored data for the object at this stage; otherwise S_FALSE.
+  /// S_OK when data was stored for the copy in which `object` takes part at the stage `step`;
+  /// otherwise S_FALSE.
   virtual HRESULT IsThereARecordForMe(const KIVFormat* format, KIVBaseUnknown* object,
                                       StepEnum step) = 0;
 };

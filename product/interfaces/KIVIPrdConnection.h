@@ -14,7 +14,8 @@ class KIVIPrdConnection : public virtual KIVBaseUnknown {
                                         const char* containerName = nullptr,
                                         const char* catalogName = nullptr) = 0;
 
-  /// The manager of the links (KIVIPrdLinks), with the arguments of GetConnectionsManager.
+  /// The manager of the links that the connection holds (KIVIPrdLinks). `create` and the three
+  /// names mean the same as in GetConnectionsManager.
   virtual HRESULT GetLinksManager(KIVIPrdLinks*& manager, unsigned char create,
                                   const char* startUpId = nullptr,
                                   const char* containerName = nullptr,

@@ -19,9 +19,10 @@ class KIVIPrdConnections : public virtual KIVBaseUnknown {
   virtual HRESULT GetPrdConnectionList(const KIVUnicodeString& role,
                                        KIVListValKIVBaseUnknown_var*& connections) = 0;
 
-  /// Removes a connection. A manager returns the number of removals; `role` may be null. A holder
-  /// returns 1 when it has removed the connection, and 0 when it does not have the connection. It
-  /// returns -1, and removes nothing, when this is its only connection.
+  /// Removes a connection. A manager removes it from `role`, or from the first role that has it
+  /// when `role` is null, and returns the number of removals. A holder, which has no roles, returns
+  /// 1 when it has removed the connection, and 0 when it does not have the connection. It returns
+  /// -1, and removes nothing, when this is its only connection.
   virtual int RemovePrdConnection(KIVIPrdConnection* connection, const KIVUnicodeString* role) = 0;
 
   virtual HRESULT ListLinkRoles(KIVListValKIVUnicodeString*& roles) = 0;

@@ -29,8 +29,9 @@ class KIVIPrdDiscipline : public virtual KIVBaseUnknown {
   virtual HRESULT ListConnections(KIVListValKIVBaseUnknown_var*& connections,
                                   const char* interfaceName) = 0;
 
-  /// Makes a connection from the model. Without a model, makes one that holds links and connections
-  /// by role if `productConnection` is set, else a plain one. An empty handle on failure.
+  /// Makes a connection as an instance of the feature `model`. When `model` is empty,
+  /// `productConnection` decides: 1 makes a connection that holds links and other connections by
+  /// role, 0 a plain one. An empty handle on failure.
   virtual KIVIPrdConnection_var CreatePrdConnection(const KIVUnicodeString& name,
                                                     const KIVISpecObject_var& model,
                                                     unsigned char productConnection) = 0;

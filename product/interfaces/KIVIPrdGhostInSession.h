@@ -2,8 +2,8 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// The activation of a component as this session knows it: whether it is shown, and the remembered
-/// state. Nothing of this is stored.
+/// What the session remembers of a component that can be switched off: whether it is shown, and the
+/// last answers of KIVIPrdGhost. Nothing of this is stored.
 KIV_INTERFACE(KIVIPrdGhostInSession, "{3B524418-75D3-11D5-A3D0-00D0B7668DB6}")
 class KIVIPrdGhostInSession : public virtual KIVBaseUnknown {
  public:
@@ -16,6 +16,7 @@ class KIVIPrdGhostInSession : public virtual KIVBaseUnknown {
   /// Sets the cached answer of KIVIPrdGhost::IsActive.
   virtual void SetStateCache(int value) = 0;
 
-  /// Call it after an activation. Marks everything below an inactive component as inactive again.
+  /// Call it after SetActivatedInSession has marked everything below this component as active.
+  /// Marks the components there that are switched off, and all below them, as inactive again.
   virtual void PropagateInactivation() = 0;
 };

@@ -12,8 +12,9 @@ class KIVPrdReferenceNode;
 /// late type that is named like the graph.
 ///
 /// When an operation fails for a node, the build goes on without that node, and KIVPrdGraph::Open
-/// answers S_FALSE. But an instance whose InstanceFound has failed stays. The next merge does not
-/// recognize it, and adds a second one. To have the whole build taken back, throw.
+/// answers S_FALSE. But an instance whose InstanceFound has failed stays in the document. The next
+/// graph that is merged into this document (KIVPrdGraph::kMerge) does not recognize it, and adds a
+/// second one. To have the whole build taken back, throw.
 KIV_INTERFACE(KIVIPrdGraphDecode, "{D6925B0A-6A01-11D5-A3CA-00D0B7668DB6}")
 class KIVIPrdGraphDecode : public virtual KIVBaseUnknown {
  public:

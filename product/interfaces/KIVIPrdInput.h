@@ -23,7 +23,8 @@ class KIVIPrdInput : public virtual KIVBaseUnknown {
   /// worked.
   virtual HRESULT SetNewProd(KIVIDocId* id) = 0;
 
-  /// Resolves the path; the caller releases the object and the steps.
+  /// The object at the end of the path that the input stores, and the steps that lead there. The
+  /// caller releases the object and the steps.
   virtual HRESULT GetTechObject(IUnknown*& object, KIVListPtrKIVITechnoLinkable& steps) = 0;
 
   /// The connector at which the path of the input ends. E_FAIL when it ends at none.

@@ -22,15 +22,17 @@ class KIVIPrdInverseLink : public virtual KIVBaseUnknown {
   /// none.
   virtual KIVListValKIVBaseUnknown_var* GetInverseLinks() = 0;
 
-  /// Empties the list; on a product, also the list of KIVIPrdTempoInverseLink.
+  /// Forgets all pointing objects; on a product, also those that wait for a name
+  /// (KIVIPrdTempoInverseLink).
   virtual HRESULT RemoveAllInverseLinks() = 0;
 
   /// Removes every entry of the object.
   virtual void RemoveInverseLink(KIVBaseUnknown* pointing) = 0;
 
-  /// The depth of each object that GetInverseLinks lists, in the same order, as a new list.
+  /// The `depth` that AddInverseLink got for each object, as a new list in the order of
+  /// GetInverseLinks.
   virtual KIVRawCollint* GetInverseLinkDepths() = 0;
 
-  /// The depth with which the object was added; 0 when it is not in the list.
+  /// The `depth` that AddInverseLink got for this object; 0 when the object is not in the list.
   virtual int GetInverseLinkDepth(const KIVBaseUnknown_var& pointing) = 0;
 };

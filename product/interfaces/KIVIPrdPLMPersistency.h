@@ -9,6 +9,7 @@ class KIVIPrdPLMPersistency : public virtual KIVBaseUnknown {
   /// 1 when a product-lifecycle host stores the document, else 0.
   virtual HRESULT get_PersistencyMode(int& mode) = 0;
 
-  /// The host, 0 or 1; 2 and S_FALSE when there is none.
+  /// Which data-management system stores the document: 0 for "LOQ1", 1 for "TORVEL5". S_FALSE when
+  /// neither does; `host` is then 2, unless the variable "SafeSaveDocEnv" sets another.
   virtual HRESULT get_PersistencyHost(int& host) = 0;
 };

@@ -10,6 +10,6 @@ class KIVIPrdPointing : public virtual KIVBaseUnknown {
   /// of another kind.
   virtual HRESULT SetPointed(KIVBaseUnknown* target) = 0;
 
-  /// S_FALSE and an empty handle when the link has no target.
+  /// The target of the link; S_FALSE and an empty handle when it has none.
   virtual HRESULT GetPointed(KIVBaseUnknown_var& target) = 0;
 };

@@ -31,7 +31,8 @@ class KIVIPrdPublication : public virtual KIVBaseUnknown {
   /// points at a publication of a component, this is the object that the component publishes.
   virtual KIVBaseUnknown* GetObject() = 0;
 
-  /// Points at geometry or a parameter, by a path of steps such as "Components:Bolt.1!"
+  /// Points the publication at geometry or a parameter. `path` tells the way from the publishing
+  /// product, step by step: "Components:Bolt.1!" leads into its component "Bolt.1"
   /// (KIVITechnoLinkableSteps.h).
   virtual HRESULT SetTechnoPath(const KIVUnicodeString& path) = 0;
 };

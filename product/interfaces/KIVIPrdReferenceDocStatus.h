@@ -21,8 +21,8 @@ class KIVIPrdReferenceDocStatus : public virtual KIVBaseUnknown {
   /// the target is published.
   virtual HRESULT Externalize(KIVIProduct_var& newRoot) = 0;
 
-  /// Calls Externalize for each reference of the structure, as far as possible. Appends the new
-  /// roots. When part numbers are taken, the pending error is the last conflict, and leads to the
-  /// others.
+  /// Moves each reference below this product that has no document of its own into a new one, as far
+  /// as Externalize can. Appends the new roots to the list. When part numbers are taken, the
+  /// pending error is the last conflict, and leads to the others.
   virtual HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) = 0;
 };
