@@ -22,7 +22,7 @@ class KIVIPrdSynchronization : public virtual KIVBaseUnknown {
   /// Always E_FAIL.
   virtual HRESULT GetListKeysCompleteWithReset(KIVListValKIVBaseUnknown_var& keys) = 0;
 
-  /// The attributes for which an instance also loses values of its own. They are only asked for
-  /// when an open repairs the document.
+  /// Attributes that an instance takes over even where it has a value of its own, which is lost.
+  /// E_FAIL unless the settings let an open repair documents (PrdRepairsOnOpen).
   virtual HRESULT GetListKeysCompleteWithReset(KIVListValKIVISpecAttrKey_var& keys) = 0;
 };

@@ -14,7 +14,8 @@ class KIVIPrdVisualizationMode : public virtual KIVBaseUnknown {
   /// Makes the missing visualization files. The user can stop this in the progress bar.
   virtual HRESULT FillCache(const KIVListValKIVBaseUnknown_var& docIds) = 0;
 
-  /// The path of a document's file, which is made when missing. The caller frees `path`.
+  /// The path of the document's visualization file, which is made when missing. The caller frees
+  /// `path`.
   virtual HRESULT SeekCacheFile(KIVIDocId_var docId, char*& path) = 0;
 
   /// A link that draws the document from its visualization file.

@@ -46,7 +46,8 @@ class KIVPrdGhostServices {
   /// that use the component's contextual inputs are activated too.
   static void RunGetContextAfterActivate();
 
-  /// S_OK while the objects that use contextual inputs are activated too; otherwise S_FALSE.
+  /// S_OK when the objects that use the contextual inputs of a component have to be activated with
+  /// the component; otherwise S_FALSE.
   static HRESULT DoGetContextAfterActRun();
 
   /// Updates what the session remembers of a component's state (KIVIPrdGhostInSession). Does

@@ -79,14 +79,14 @@ class KIVPrdRealPrivateServices {
 
   // PrdConnectorEdits.cpp
 
-  /// The connector at which the input points, or the one that `context` has in its place. The
+  /// The connector at which a contextual input points, as the assembly `context` shows it. The
   /// caller releases it.
   static HRESULT FindRightConnectorForContext(const KIVIPrdContextInput_var& input,
                                               const KIVIProduct_var& context,
                                               KIVBaseUnknown*& connector);
 
-  /// Does the same as FindRightConnectorForContext for a virtual connector. Answers its product and
-  /// its target in place of the connector.
+  /// For an input that points at a virtual connector: the product of that connector, as the
+  /// assembly `context` shows it, and its target.
   static HRESULT FindRightVirtualConnectorForContext(const KIVIPrdContextInput_var& input,
                                                      const KIVIProduct_var& context,
                                                      KIVIConnectable*& connectable,

@@ -37,7 +37,8 @@ class KIVProductExtCalls : public virtual KIVBaseUnknown {
   /// instance name.
   virtual HRESULT PlugInstance(const KIVISpecObject_var& instance) = 0;
 
-  /// A KIVPrdReferenceFlag, as far as it is known; computes nothing.
+  /// Whether the product is a reference or an instance, as a KIVPrdReferenceFlag. Computes nothing:
+  /// PrdFlagNotComputed when this is not known yet.
   virtual int GetReferenceFlag() = 0;
 
   /// Makes KIVIProduct::IsReference find out again whether the product is a reference.
