@@ -66,7 +66,8 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
   HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& target,
                          int& index) override;
 
-  // KIVICstChanged: each renews the cache and tells the connection that holds the link.
+  // KIVICstChanged: a connector at which the link points has changed or was removed. The link looks
+  // for its target again, and tells the connection that holds the link.
   void OnConnectorWarning(const PrdConnectorEvent& event) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
 

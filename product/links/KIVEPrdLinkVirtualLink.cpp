@@ -42,7 +42,9 @@ class KIVEPrdLinkVirtualLink final : public KIVPrdVirtualLinkAdapter,
     return result;
   }
 
-  /// Registers the link in both lists of the connector: with its stamp, and with its depth.
+  /// Adds the link to the objects that point at the connector, or removes it from them. The
+  /// connector has two lists of them: one with the stamp of each link, one with the number of
+  /// components on its path.
   HRESULT ManagePointedInverseLink(KIVIConnector* connector, long stamp,
                                    unsigned char add) override {
     if (!connector) return E_INVALIDARG;

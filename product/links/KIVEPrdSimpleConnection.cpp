@@ -25,8 +25,8 @@ HRESULT FailsWhenEmpty(const List* list) {
 
 }  // namespace
 
-/// Shows a plain connection as its own links manager, with its connector families as roles. To
-/// change them, use KIVIConnection.
+/// Lets a connection that has no manager of links answer KIVIPrdLinks: its connector families stand
+/// for the links, and their names for the roles. To change them, use KIVIConnection.
 class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLinks {
   KIV_CLASS(KIVEPrdSimpleConnection)
 
@@ -52,7 +52,7 @@ class KIVEPrdSimpleConnection final : public KIVIPrdConnection, public KIVIPrdLi
 
   HRESULT GetAllPrdLinks(KIVListValKIVBaseUnknown_var*& links) override { return Refuse(links); }
 
-  /// The connector family of this role. It is made when it does not exist yet.
+  /// The connector family with the name `role`. It is made when it does not exist yet.
   HRESULT GetPrdLink(const KIVUnicodeString& role, KIVIPrdLink*& link) override {
     const KIVISpecAttrAccess_var attributes(this);
     const KIVIConnection_var connection(this);

@@ -16,15 +16,17 @@
 #include "product/model/PrdLists.h"
 #include "product/pointing/PrdConnectionRelay.h"
 
-// A role only points at its values. The base feature of the manager, a product connection, owns
-// them in "_Links" or "_Connections". A connection that another feature owns is put into a holder
-// there.
+// A product connection keeps links and inner connections by role. A role is an attribute of its
+// manager, an extension feature, and only points at these values. The product connection owns them
+// in "_Links" or "_Connections". When another feature owns an inner connection, the role points at
+// a holder, a feature that points at this connection.
 
 namespace {
 
 using Objects = KIVListValKIVBaseUnknown_var;
 
-/// Returned for a holder that would lose its only connection.
+/// A holder keeps an inner connection that another feature owns. It answers this when it is asked
+/// to remove its only one.
 constexpr int kLastOfHolder = -1;
 
 bool IsList(KIVISpecAttrKey* key) { return key->GetType() == tk_list; }
@@ -48,7 +50,8 @@ int RemoveExtensions(KIVBaseUnknown* value) {
   return extensions.Size();
 }
 
-/// Deletes a value of an owned list; answers the number of removals, its extensions included.
+/// Deletes a link or connection, and its extension features, from the list that owns it. Answers
+/// how many features it has deleted.
 int DeleteValue(KIVISpecAttrAccess* owner, KIVISpecAttrKey* list, KIVBaseUnknown* value) {
   const int removals = RemoveExtensions(value) + 1;
   (void)owner->RemoveSpecObject(list, value);  // the role no longer points at it
@@ -70,11 +73,12 @@ KIVISpecObject_var BaseOf(KIVBaseUnknown* manager) {
   return extension ? extension->GetExtendedFeature() : nullptr;
 }
 
-/// One role of a manager. Converts to false when the role is not declared, or does not point at
-/// features.
+/// A role: the attribute of a manager that points at links or inner connections. Converts to false
+/// when the manager has no such attribute.
 class StoredRole {
  public:
-  /// `ownedList` is the list in which the base feature owns the values of the role.
+  /// `ownedList` is the attribute in which the product connection owns the links or connections of
+  /// the role: "_Links" or "_Connections".
   StoredRole(KIVBaseUnknown* manager, const KIVUnicodeString& name, KIVISpecAttrKey* ownedList)
       : m_manager(manager), m_attributes(manager), m_ownedList(ownedList) {
     const KIVISpecAttrAccess_var& hAcc = m_attributes;
@@ -104,7 +108,8 @@ class StoredRole {
     return (father ? father : base)->GetFeatContainer();
   }
 
-  /// Gives the value to the base feature, and sets or appends it.
+  /// Makes the role point at this link or connection, in place of the former one, or in addition
+  /// when the role has a list. The product connection becomes the owner.
   HRESULT Store(const KIVISpecObject_var& value) const {
     if (!value) return E_FAIL;
     const KIVISpecAttrAccess_var base(Base());
@@ -131,7 +136,8 @@ class StoredRole {
     return Delete(value);
   }
 
-  /// Deletes a value that the role no longer holds.
+  /// Deletes a link or connection at which the role no longer points. Answers the number of
+  /// removals.
   int Delete(KIVBaseUnknown* value) const {
     const KIVISpecAttrAccess_var base(Base());
     const int removals = DeleteValue(base, m_ownedList, value);
@@ -311,7 +317,7 @@ int KIVPrdManagerAdapter::RemovePrdLink(const KIVUnicodeString& name, KIVIPrdLin
   }
   const StoredRole role(GetImpl(), name, kPrdKeys.PRDCONNECTION_Links);
   if (!role || !role.Holds(link)) return 0;
-  // For a role that holds a list, the entry in that list counts as one more removal.
+  // When the role has several links, taking this one out of their list counts as one more removal.
   const bool listStays = role.HoldsSeveral();
   const int removals = role.Remove(link);
   return removals > 0 && listStays ? removals + 1 : removals;

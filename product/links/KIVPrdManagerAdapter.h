@@ -7,8 +7,9 @@
 
 KIV_DECLARE(KIVPrdManagerAdapter)
 
-/// Stores links and connections by role, in the attributes of a manager feature. This is the base
-/// for both interfaces; a derived class is tied to one of them.
+/// Keeps the links or the inner connections of a product connection, each under the name of a role.
+/// The roles are attributes of a manager, an extension feature of the connection. One derived class
+/// answers KIVIPrdLinks, another one KIVIPrdConnections.
 class KIVPrdManagerAdapter : public KIVIPrdLinks, public KIVIPrdConnections {
   KIV_CLASS(KIVPrdManagerAdapter)
 
