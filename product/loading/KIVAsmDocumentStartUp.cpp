@@ -298,7 +298,8 @@ void KIVAsmDocument::EndStartUp() {
   if (--startUps.depth > 0 || startUps.isEnding) return;
   const KIVScopedValue ending(startUps.isEnding, true);
 
-  // Asks IsUpToDate because this sets up the links of the update. It may open further documents.
+  // IsUpToDate finds everything on which the root depends, so that later changes put the root out
+  // of date. This may open further documents.
   if (const KIVISpecObject_var root = m_root) root->IsUpToDate(nullptr);
 
   const std::vector<KIVIProduct_var> roots = std::exchange(startUps.rootsToLock, {});

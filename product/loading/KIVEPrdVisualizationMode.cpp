@@ -34,7 +34,7 @@ struct DirectInfo {
   KIVTime stamp;
 };
 
-/// The DirectInfo of each document, by the text of the document's identifier.
+/// What the cache has to know of each document, by the text of the document's identifier.
 using DirectInfos = std::unordered_map<KIVUnicodeString, DirectInfo>;
 
 bool AskCacheManager(const KIVICacheManager_var& manager, const KIVListValKIVBaseUnknown_var& ids,
@@ -54,8 +54,8 @@ bool AskCacheManager(const KIVICacheManager_var& manager, const KIVListValKIVBas
   return true;
 }
 
-/// Asks the environments about all documents. Empty when one of them fails, and when all documents
-/// are plain files.
+/// The DirectInfo of all documents. Asks the KIVIDocEnvironment of each document, which knows where
+/// the document is kept. Empty when one of them fails, and when all documents are plain files.
 DirectInfos PrepareDirectInfos(const KIVListValKIVBaseUnknown_var& docIds) {
   std::vector<std::pair<KIVIDocEnvironment_var, KIVListValKIVBaseUnknown_var>> groups;
   for (const KIVIDocId_var id : docIds) {

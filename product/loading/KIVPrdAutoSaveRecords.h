@@ -81,7 +81,8 @@ class KIVPrdModUnload : public KIVPrdAutoSaveRecord {
   KIVPrdModUnload();
   explicit KIVPrdModUnload(const KIVIProduct_var& product);
 
-  /// Unloads the component again. During a warm start, its document is unlocked first.
+  /// Unloads the component again. When the log is replayed after a crash (a warm start), the
+  /// component's document is unlocked first.
   void mRedo(int, KIVSetSpec&) override;
 
  private:

@@ -283,14 +283,15 @@ class Loader {
     const bool isComponent = product->GetFatherProduct() != nullptr;
     if (document && isComponent && !PrdStaysForItsUser(document)) {
       m_refusedPaths.insert(document->StorageName());
-      // A locked document stays in session, but its reference is refused all the same.
+      // When the document is locked, the unload fails and the document stays in session. The
+      // reference may not be used here all the same.
       KIVPrdPrivateServices::ReleaseError(KIVPrdLoadServices::Unload(product, nullptr));
     }
     return false;
   }
 
-  /// Checks the documents that use the reference. When the reference was loaded before this
-  /// request, only `newUser` is checked.
+  /// Checks whether the reference may be inserted into the documents that use it. When it was
+  /// loaded before this request, only `newUser` is checked.
   HRESULT CheckUsers(const KIVIProduct_var& reference, KIVDocument* newUser) {
     std::unordered_set<KIVDocument*> users{newUser};
     if (!WasPresent(PrdDocumentOf(reference)) && !m_arrived.contains(reference)) {

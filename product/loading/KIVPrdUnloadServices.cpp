@@ -41,7 +41,7 @@ struct KIVPrdUnloadData {
   bool isPart = false;
   /// Products in views that show something of the document.
   KIVListValKIVBaseUnknown_var instances;
-  /// Products that only show its visualization file, which stays.
+  /// Products that are drawn from the visualization file of the document. That file stays.
   KIVListValKIVBaseUnknown_var pictures;
   KIVListPtrKIVDocument users;             ///< Documents whose product link to it was removed.
   KIVListValKIVBaseUnknown_var unwatched;  ///< The products whose connectors stopped watching.

@@ -37,8 +37,9 @@ KIVPrdVisuModification::KIVPrdVisuModification(KIVIProduct* product, const PrdSh
       m_after(KIVProductExtCalls_var(product)->GetShownShapes()),
       m_scene(NumberOfScene(product)) {}
 
-// Restores the choice at once, and not after all data is back. One transaction can make several
-// choices for a product, and the views ask for the state after each.
+// Redo and Refuse restore at once which representations are shown, and not after all data is back.
+// One transaction can change them several times for a product, and the views ask for the state
+// after each change.
 
 void KIVPrdVisuModification::Redo() {
   if (!m_product || m_product->IsNull() || !m_isUndone) return;
@@ -75,8 +76,8 @@ void KIVPrdVisuModification::ReadFields(KIVMarshalArchive& archive) {
 void KIVPrdVisuModification::Restore(const Side& from, const Side& to) {
   const KIVProductExtCalls_var product(m_product.Get());
   const bool isElsewhere = m_scene != NumberOfScene(m_product.Get());
-  // The choice was made in another scene, or the product shows something else by now. The views are
-  // then told again after all data is back.
+  // When another scene is open than at the change, or the product shows something else by now, the
+  // product is drawn once more after all data is back.
   if (isElsewhere || product->GetShownShapes().representations != from.shown.representations) {
     AddModificationToDocument(m_isUndone ? PrdUndo : PrdRedo);
   }

@@ -117,7 +117,8 @@ void MigrateTagged(const KIVIContainer_var& container, const KIVISpecAttrAccess_
     }
   }
   if (!HasValue(root, kVersion)) {
-    // A document that was opened read-only and saved as a copy has the tag, but was not translated.
+    // An old document that was opened read-only and saved as a copy has the version tag of a
+    // translated one, although its products still store their data in the old form.
     const std::vector<KIVIProduct_var> references = ListReferences(container);
     const auto hasBags = [](const KIVIProduct_var& product) { return HasValue(product, kBags); };
     if (std::none_of(references.begin(), references.end(), hasBags)) TranslateAll(container);
@@ -126,7 +127,7 @@ void MigrateTagged(const KIVIContainer_var& container, const KIVISpecAttrAccess_
   if (KIVIsEnvSetOnce("PrdZYN4SP1Migration")) CompleteRoot(root);
 }
 
-// Documents that were saved before the tags existed, and documents that were never saved
+// Documents without a version tag: they are older than the tags, or were never saved
 
 enum class DataModel {
   Disciplines,  ///< Shapes and positions lie in the geometry disciplines.

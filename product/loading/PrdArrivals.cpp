@@ -51,8 +51,8 @@ struct AtTheDoor {
 /// user has edited such a part, it changes to the design mode.
 void SwitchEditedToDesign(KIVCommand*, int, void*) {
   for (const KIVDocument_var& part : std::exchange(KIVSessionState<AtTheDoor>().edited, {})) {
-    // This happens even if the command was taken back, since the document announces only its first
-    // change.
+    // The part changes to "EditMode" even if the command was taken back, since a document announces
+    // only its first edit.
     const KIVIProduct_var root = part->IsNull() ? nullptr : PrdGiveDocRootProduct(part);
     if (root) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);  // loaded already
   }

@@ -1,20 +1,23 @@
 #pragma once
 
-// The part that was written to the auto-save log last. As long as it is held, new reference
-// products are made from it. So hold it by a PrdLoggedPart.
+// The part that was written to the auto-save log last. Until it is released, all new reference
+// products are made from it, and not from the catalog. So log a part by a PrdLoggedPart, which
+// releases it.
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// Writes a new product to the auto-save log. Holds it in place of the former one, so that new
-/// reference products are made from it. Ignores an object that is no product.
+/// Writes a new product to the auto-save log. Until PrdReleaseLastLoggedPart or the next call, new
+/// reference products are made from this one. Ignores an object that is no product.
 void PrdLogNewPartForAutoSave(KIVBaseUnknown* object);
 
-/// The part that is held now, with a reference; null when none is.
+/// The logged part from which new reference products are made now. The caller releases it; null
+/// when they are made from the catalog.
 KIVBaseUnknown* PrdGetLastLoggedPart();
 
 void PrdReleaseLastLoggedPart();
 
-/// Logs a new part, which may be empty. The part is held as long as this object lives.
+/// Writes a new part to the auto-save log. New reference products are made from it as long as this
+/// object lives. `part` may be empty: nothing is logged then.
 class PrdLoggedPart {
  public:
   explicit PrdLoggedPart(KIVBaseUnknown* part) { PrdLogNewPartForAutoSave(part); }

@@ -55,7 +55,8 @@ void PrdEmptyUndoOfUsers(const KIVListPtrKIVDocument& documents);
 
 /// Removes the product links to the document. Answers the documents that had one.
 KIVListPtrKIVDocument PrdUnlinkUsers(KIVDocument* document);
-/// Restores the links after an unload that has failed.
+/// Call it when the document could not be unloaded. Makes the product links again that
+/// PrdUnlinkUsers has removed; `users` is its answer.
 void PrdRelinkUsers(const KIVListPtrKIVDocument& users, KIVDocument* document);
 
 /// Appends the representations that the product shows. For a part that is loaded, this can still be

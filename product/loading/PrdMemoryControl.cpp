@@ -22,8 +22,8 @@ struct Tracker {
   double freedByUnvisualization = 0;
   double lastUse = 0;
 
-  /// The limit while loaded products are drawn. It lies above the threshold, so that the user can
-  /// see what was loaded.
+  /// How much memory may be in use, in percent, while loaded products are drawn. This is more than
+  /// the user's threshold, so that he can see what was loaded.
   int RevisualizationLimit() const { return threshold >= 80 ? threshold / 2 + 45 : threshold + 5; }
 
   /// The expected memory use: the present one, the same growth again, and what the remaining

@@ -16,16 +16,18 @@ enum PrdMemoryStep {
   PrdStepRevisualize = 5    ///< before each instance is shown again
 };
 
-/// Starts a control. `filter` chooses the references that may be loaded; null means all. Memory is
-/// measured only when the user has activated the memory warning.
+/// Call it before a change of work mode, whose use of memory is then checked. `filter` chooses the
+/// references that may be loaded; null means all. Memory is measured only when the user has
+/// activated the memory warning.
 HRESULT InitWorkModeMemoryControl(KIVPrdProductFilter filter);
 
 /// Checks the memory before a step of the change. S_OK: go on. S_FALSE: the filter refuses the
 /// product, which may be empty. E_OUTOFMEMORY: stop.
 HRESULT CheckWorkModeMemoryForProduct(PrdMemoryStep step, const KIVIProduct_var& product);
 
-/// Ends the control; after a stop it leaves the reason as the error pending under E_OUTOFMEMORY.
+/// Call it after the change of work mode. When too little memory has stopped the change, the error
+/// pending under E_OUTOFMEMORY tells why.
 HRESULT EndWorkModeMemoryControl();
 
-/// Whether the control has stopped the change: E_OUTOFMEMORY after a stop, else S_OK.
+/// E_OUTOFMEMORY when too little memory has stopped the change of work mode, else S_OK.
 HRESULT GetWorkModeMemoryStatus();

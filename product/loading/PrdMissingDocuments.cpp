@@ -66,8 +66,8 @@ void ActionOnEditLinks(KIVNotification*, const KIVIProduct_var& product) {
 
   KIVListValKIVBaseUnknown_var broken, withoutReference, referencesMet;
   PrdCollectBrokenChildren(product, broken, withoutReference, referencesMet);
-  // Also components whose document was not found. Components that the user has left unloaded stay
-  // unloaded.
+  // Components whose document was not found are tried again too. Components that the user has left
+  // unloaded stay unloaded.
   for (const KIVBaseUnknown_var& component : withoutReference) {
     if (KIVPrdIsABrokenProduct(component)) broken.Append(component);
   }
