@@ -17,8 +17,8 @@ class KIVPSPlixorServices {
   /// Whether a change of the product belongs in the data-management log.
   static unsigned char IsValidProdPDMLog(KIVIProduct_var product);
 
-  /// Makes the end of the open show the shapes of the bag, where a setting keeps default shapes
-  /// off.
+  /// When the setting "no default shapes on open" is on, makes the end of the open show the shapes
+  /// of this bag all the same. Otherwise does nothing.
   static void ShapeActivationforYBT(KIVIProductRep_var bag);
 
   static void SetFlagForMultiRep(unsigned char on);
@@ -32,7 +32,7 @@ class KIVPSPlixorServices {
   /// the mode is left.
   static void SetYBTLoadMode(int mode);
   static int GetYBTLoadMode();
-  /// The listing of a product's children calls this. In mode 1, no link loads a document from then
-  /// on.
+  /// Called when the children of a product are listed. When SetYBTLoadMode has set mode 1, no link
+  /// loads a document from then on.
   static void ProhibitLoadInYBTMode();
 };

@@ -28,7 +28,8 @@
 namespace {
 
 struct Activations {
-  /// Components that a relation activated while their dependents may not have been loaded.
+  /// The names (KeyOf) of components that a formula has activated. Objects that depend on them may
+  /// not have been loaded then: GetContextAfterLoad activates these objects later.
   std::unordered_set<KIVUnicodeString> waitingForLoad;
   bool isActivatingComponent = false;
   bool isReactivating = false;

@@ -32,13 +32,14 @@ class KIVPrdModelAccess {
   KIVPrdModelAccess(const KIVPrdModelAccess&) {}
   virtual ~KIVPrdModelAccess() = default;
 
-  /// Fills `_MA` unless it is filled. The catalog must be open; the container is not consulted.
+  /// Looks up all keys in the open catalog and stores them in `_MA`, unless `_MA` is filled.
+  /// `container` is not read.
   static void StaticExtract(const KIVIContainer_var& container);
 
   static bool IsFilled() { return _MA.m_filled; }
 
-  /// Count the users of a filled cache. The last release lets go of the product start-up; the keys
-  /// stay, and the next StaticExtract takes it again.
+  /// Count the users of `_MA`. The last Release drops the start-up of products that `_MA` holds,
+  /// but the keys stay usable. The next StaticExtract fills `_MA` again.
   static void AddRef();
   static void Release();
 
@@ -154,5 +155,5 @@ class KIVPrdModelAccess {
   bool m_filled = false;
 };
 
-/// The one cache, under the name by which the module reads it.
+/// The attribute keys of the catalog "ProductModel.feat", as `kPrdKeys.ASMPRODUCT_Component`.
 inline constexpr const KIVPrdModelAccess& kPrdKeys = KIVPrdModelAccess::_MA;

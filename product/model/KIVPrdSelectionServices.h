@@ -2,9 +2,10 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// The types of file that can be inserted as components, gathered from the resource catalogs of all
-/// extractors. The lists of methods, descriptions and extensions have one entry for each type, in
-/// the same order. A null list is made and belongs to the caller; any other is appended to.
+/// The types of file that can be inserted as components. Each extractor (KIVIProductFileSelection),
+/// which makes products from files, lists its types in a resource catalog. The lists of methods,
+/// descriptions and extensions have one entry for each type, in the same order. A null list is made
+/// and belongs to the caller; any other is appended to.
 class KIVPrdSelectionServices {
  public:
   static HRESULT GetAllMethods(KIVListValKIVUnicodeString*& methods);

@@ -13,7 +13,8 @@ constexpr char kLevelKey[] = "PSRecordLevel";
 /// replay differently.
 constexpr int kPresentLevel = 1;
 
-/// The record level of the session; empty when nothing is captured or replayed.
+/// The level (kPresentLevel) of the version that records or has recorded the session. Empty when no
+/// session is recorded or replayed.
 std::optional<int> GetRecordLevel() {
   KIVRecord* const record = KIVRecord::GetMain();
   if (!record) return std::nullopt;

@@ -1,7 +1,8 @@
 #pragma once
 
-// A product has bags for its representations and its position. There is one for each mode, in
-// context and outside. The main bag is the one for KIVRep3D in context.
+// A product keeps its representations and its position in bags. There can be two bags for each
+// KIVRepMode, told apart by `inContext`, which KIVIProduct calls `variant`. The main bag is the one
+// for KIVRep3D with `inContext` 1.
 
 #include "platform/visualization/KIVRepMode.h"
 #include "product/interfaces/KIVPrdForward.h"
@@ -10,8 +11,9 @@ KIV_DECLARE(KIVIPrdRepresentation)
 KIV_DECLARE(KIVIProductRep)
 KIV_DECLARE(KIVISpecAttrAccess)
 
-/// The product's bag for this mode, in context or outside; empty when it has none. With `create`, a
-/// missing bag is made. With `ownOnly`, a bag that belongs to the reference counts as missing.
+/// The product's bag for `mode` and `inContext` (the `variant` of KIVIProduct); empty when it has
+/// none. With `create`, a missing bag is made. With `ownOnly`, a bag that belongs to the reference
+/// counts as missing.
 KIVISpecAttrAccess_var GetBagRepFeature(const KIVISpecAttrAccess_var& product,
                                         const KIVRepMode& mode, unsigned char inContext,
                                         unsigned char create, int ownOnly);

@@ -9,15 +9,16 @@ class KIVIDocId;
 /// documents that are open already. The default, -1, leaves these as they are.
 extern int kivPrdReadOnlyImportedDoc;
 
-/// Applies kivPrdReadOnlyImportedDoc to a document that was open before its insertion. When it
-/// cannot be saved, the user is told why, under the given name.
+/// Makes a document that was open before its insertion read-only or writable, as
+/// kivPrdReadOnlyImportedDoc says. The user is told of this, and when the document cannot be saved;
+/// `name` is the name that he sees.
 void PrdApplyReadOnlyPolicy(KIVDocument* document, const KIVUnicodeString& name);
 
 /// A setting for applications. The module does not read it.
 extern int kivPrdUseGlobalSag;
 
-/// Settings for the extractor of product files, which hold during one extraction: open without
-/// asking the user; load the exact geometry; the document for which the product is extracted.
+/// Settings for the insertion of one product file, in this order: open it without asking the user;
+/// load the exact geometry; the document to open.
 extern int kivPrdSkipFileMenuPanels;
 extern int kivPrdBREPModeFromPDM;
 extern KIVIDocId* kivDocIdForBRepModePDM;
