@@ -76,10 +76,10 @@ class KIVPrdPrivateServices {
   static void RemoveObjectInNameServer(const KIVIProduct_var& father,
                                        const KIVIProduct_var& component, unsigned char recursive);
 
-  /// Whether KIVPrdConflictNameCheckServerice checks for part numbers that are taken.
+  /// Whether taken part numbers are accepted now: the switch of KIVPrdConflictNameCheckServerice.
   static unsigned char IsConflictPartNumberCheckActivated();
 
-  /// Calls AddComponent with the check for part numbers on, and switches the check off afterwards.
+  /// Calls AddComponent while taken part numbers are accepted, and ends that afterwards.
   static HRESULT AddComponentWithConflictPartNumberCheck(KIVIAProducts* products,
                                                          KIVIAProduct* product,
                                                          KIVIAProduct*& component);
