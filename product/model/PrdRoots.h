@@ -53,7 +53,8 @@ unsigned char KIVPrdIsInWritableDoc(const KIVIProduct_var& product);
 HRESULT KIVPrdGetRefOrFirstInst(KIVISpecObject* feature, KIVISpecObject*& result,
                                 unsigned char& isReference);
 
-/// The identifier of the reference's document, from what KIVPrdGetRefOrFirstInst answered.
+/// The identifier of the document in which the reference lies. `feature` and `isReference` are what
+/// KIVPrdGetRefOrFirstInst has answered.
 HRESULT KIVPrdGetDocIdFromRefOrFirstInst(KIVISpecObject* feature, unsigned char isReference,
                                          KIVIDocId*& id);
 

@@ -95,8 +95,9 @@ Stamp OwnStampsBelow(KIVISpecObject* instance) {
 }
 
 /// The sum of the time stamps of the product, of its references at every level, and of their
-/// positions. Each counts once. The latest stamp alone would not do: a feature that is written
-/// often gets stamps from the future, and would hide all changes of other features.
+/// positions. Each counts once. The latest stamp alone would not do: each write gives a feature a
+/// later stamp, so one that is written several times in a second gets ahead of the clock, and would
+/// hide the changes of other features.
 Stamp StructureStamp(const KIVIProduct_var& top, bool withReferences) {
   Stamp stamp = 0;
   std::unordered_set<KIVIProduct_var> seen;

@@ -16,7 +16,8 @@ unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, unsigne
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, int level,
                                          unsigned char activeOnly);
 
-/// Do what the two functions above do. `mode` chooses the time stamps that count.
+/// The overloads of PrdGetUpdateStampForDrawing with a `mode`. It chooses whether changes of the
+/// components count, or of the representations that are shown.
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product,
                                          PrdDrawingUpdateStamp_Mode mode, unsigned char addInstance,
                                          unsigned char activeOnly);
@@ -24,6 +25,7 @@ unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product,
                                          PrdDrawingUpdateStamp_Mode mode, int level,
                                          unsigned char activeOnly);
 
-/// A stamp made from the times of the shape documents, as their environment knows them.
+/// A stamp made from the times of the documents that are drawn. For a closed document, the file
+/// system or data management tells the time.
 unsigned int PrdGetUpdateStampForDrawingFromDatabase(const KIVIProduct_var& product, int level,
                                                      unsigned char addOwnDocument);

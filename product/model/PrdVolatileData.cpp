@@ -58,9 +58,9 @@ int CountAssembliesAbove(const KIVISpecObject_var& component) {
   return KIVSpecCopies::IsCopy(component) ? 1 + CountAssembliesAbove(component->GetReference()) : 0;
 }
 
-/// Reads the colours of a component as an assembly shows it. Starts with those that the next
-/// `assembliesBelow` assemblies below give to the component; each assembly above replaces them by
-/// its own.
+/// Reads the colours that a component has in an assembly. Starts with the colours that it has in
+/// the assembly `assembliesBelow` levels further down. On the way up, each assembly replaces them
+/// by those that it gives to the component itself.
 void ReadLook(const KIVIPrdLocalGraphicProperties_var& component, int assembliesBelow,
               KIVVisPropertiesValues& look) {
   if (!component) return;

@@ -11,8 +11,8 @@ KIV_DECLARE(KIVISpecObject)
 /// The active components, for a range-for.
 std::vector<KIVIProduct_var> PrdListChildren(const KIVIProduct_var& product);
 
-/// Lists the same as GetAllChildren, without copies that were never made. Such copies have no state
-/// of their own.
+/// Lists what GetAllChildren lists, but only the copies that exist already. It makes no others,
+/// since a new copy has no state of its own.
 KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
                                                  bool includeInactive = false);
 
@@ -25,7 +25,8 @@ void PrdForEachInstance(const KIVISpecObject_var& feature,
 /// has a copy of it, and has no view, no listener and no value of its own.
 bool PrdIsInUse(const KIVBaseUnknown_var& feature);
 
-/// Does the same as PrdForEachInstance, without the copies that are not in use.
+/// Does the same as PrdForEachInstance, but leaves out the copies that nobody has asked for
+/// anything (PrdIsInUse).
 void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
                              const std::function<void(const KIVBaseUnknown_var&)>& visit);
 
