@@ -32,7 +32,8 @@ void KIVAliasModification::mRefuse(KIVSetSpec&) {
 void KIVAliasModification::Move(const KIVUnicodeString& from, const KIVUnicodeString& to) {
   if (!from.IsEmpty()) (void)m_server->Remove(from, m_object);
   if (to.IsEmpty()) return;
-  // An assembly may have been opened after the rename, with another product of this part number.
+  // Tells the user when an assembly that was opened after the rename has another product of this
+  // part number.
   const KIVHybridNameServer_var partNumbers(m_server.Get());
   if (partNumbers && KIVPrdIsItARootProduct(KIVIProduct_var(m_object.Get()))) {
     const auto rival = partNumbers->FindRival(to, m_object);

@@ -200,8 +200,8 @@ int KIVBasicNameServer::IndexOf(const KIVUnicodeString& name) const {
   return m_index.Find(name.Hash(), [&](int index) { return m_holders[index].name == name; });
 }
 
-// Removes the conflicts for this name whose objects were removed by all documents that had entered
-// them, and those of deleted objects.
+// Forgets the objects that wait for this name but were deleted, or were removed again by each
+// document that had entered them.
 void KIVBasicNameServer::DropSpentConflicts(const KIVUnicodeString& name) {
   const auto waiting = m_conflicts.find(name);
   if (waiting == m_conflicts.end()) return;

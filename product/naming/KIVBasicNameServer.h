@@ -98,7 +98,8 @@ class KIVBasicNameServer : public KIVINameServer {
   void NoteFreeNumber(const KIVUnicodeString& name);
   void AppendConflicts(KIVListPtrKIVIAlias& objects) const;
 
-  /// In no order. Among 100,000 names the standard table would miss the cache at each step.
+  /// The names with their holders, in no order. With 100,000 names, a std::unordered_map would miss
+  /// the cache of the processor at each step.
   KIVSlabDeque<Holder> m_holders;
   KIVHashIndex m_index;  ///< Of m_holders, by name.
   std::unordered_map<KIVUnicodeString, std::vector<Claim>> m_conflicts;

@@ -44,7 +44,8 @@ class KIVPrdRecursiveVisitor final : public KIVVisitorAdapter {
  public:
   explicit KIVPrdRecursiveVisitor(KIVIVisitor* visitor) : m_visitor(visitor) {}
 
-  /// After a failure of the other visitor, answers that failure and visits nothing more.
+  /// Passes the object to `m_visitor` and, when the object is a publisher, visits its children.
+  /// After a failure of `m_visitor`, visits nothing more and answers that failure.
   HRESULT Visit(const KIVBaseUnknown_var& object) override {
     if (SUCCEEDED(m_status)) m_status = m_visitor->Visit(object);
     if (FAILED(m_status)) return m_status;
@@ -123,8 +124,8 @@ class KIVPrdProviderTypesFunctor final : public KIVPrdProviderFunctorBase {
 };
 
 /// The text that the log of data management gets for a changed value. When the value belongs to an
-/// extension that another application has added, these are the container and the type of that
-/// extension. Otherwise the text is empty.
+/// extension that another application has added, the text names the container and the type of that
+/// extension. Otherwise it is empty.
 KIVUnicodeString LogTextFor(const KIVIExtension_var& value) {
   const KIVISpecObject_var base = value ? value->GetExtendedFeature() : nullptr;
   const KIVISpecObject_var father = base ? base->GetFather() : nullptr;

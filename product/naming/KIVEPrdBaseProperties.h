@@ -79,7 +79,7 @@ class KIVEPrdBaseProperties final : public KIVIPrdProperties,
   /// The name server of the product's components; it may be empty or out of date. The object is
   /// never exchanged, since undo records keep it.
   KIVBasicNameServer* Server();
-  /// The name server, after it was filled from the components.
+  /// The name server of the components. When it is not filled yet, enters their names first.
   KIVBasicNameServer* BuildNameServer();
   void NoteComponent(KIVIAlias* component);
   void GiveUpName();

@@ -16,14 +16,14 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   KIV_CLASS(KIVHybridNameServer)
 
  public:
-  /// S_OK when the name is free in this server and in every super set.
+  /// S_OK when the name is free in this server and in those of all documents that include this one.
   HRESULT IsFree(const KIVUnicodeString& name) override;
 
-  /// Adds the server of a document that includes this one. E_UNEXPECTED when it is a super set
-  /// already.
+  /// Adds the server of a document that includes this one. E_UNEXPECTED when it was added already.
   HRESULT AddSuperSet(KIVINameServer* server);
 
-  /// Call it on the server of the included document, with the server of the including one.
+  /// Removes the server of a document that no longer includes this one. E_FAIL when no document
+  /// includes this one.
   HRESULT RemoveSuperSet(KIVINameServer* server);
   bool HasSuperSet(KIVINameServer* server) const { return m_superSets.Locate(server) != 0; }
 
@@ -68,7 +68,8 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   HRESULT IsFree(const KIVUnicodeString& name, unsigned char flag) override;
 
  private:
-  /// Does what AppendList does, for one object. Also fails for a conflict in a super set.
+  /// Enters one object here and in all including documents. E_FAIL when another object has the name
+  /// in one of them.
   HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
   /// The servers of all documents that include this one, directly or through others; each once.
   std::vector<KIVINameServer_var> AllSuperSets();

@@ -24,8 +24,9 @@ class KIVNameConflictError : public KIVPrdMultiError {
   KIVNameConflictError(const char* key, const char* catalog, KIVIAlias* imported,
                        KIVIAlias* existing, KIVIAlias* inConflict, const KIVUnicodeString& name);
 
-  /// Adds to the message in which document the existing product lies, by its path or display name,
-  /// and in which assembly the two would meet. That can be open in another window.
+  /// Adds to the message where the existing product lies: `existing` is the path or display name of
+  /// its document. Also names `assembly`, which would contain both products. The user may have that
+  /// open in another window.
   void TellWhere(const KIVUnicodeString& existing, const KIVDocument* assembly);
 
   KIVUnicodeString GetConflictualName() { return m_name; }

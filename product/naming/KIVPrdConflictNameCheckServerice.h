@@ -2,16 +2,18 @@
 
 #include "product/interfaces/KIVPrdForward.h"
 
-/// Switches on the check of a new component's part number against a document environment.
+/// A switch for applications that look for taken part numbers themselves, in an environment of data
+/// management. While it is on, the module accepts a part number that is taken.
 class KIVPrdConflictNameCheckServerice {
  public:
   static unsigned char IsNewConflictPartNumberCheckActivated();
   static HRESULT SetNewConflictPartNumberCheckActivation(unsigned char on);
 
-  /// The environment against which the part number is checked.
+  /// The environment that was passed to AddNewComponentWithConflictPartNumberCheck, while that
+  /// runs; otherwise empty.
   static KIVUnicodeString getConflictPartdocEnv();
 
-  /// KIVIAProducts::AddNewComponent with the check switched on.
+  /// Calls KIVIAProducts::AddNewComponent with the switch on. Afterwards it is off.
   static HRESULT AddNewComponentWithConflictPartNumberCheck(KIVIAProducts* products,
                                                             const KIVUnicodeString& type,
                                                             const KIVUnicodeString& partNumber,

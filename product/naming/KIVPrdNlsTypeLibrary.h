@@ -31,6 +31,7 @@ class KIVPrdNlsTypeLibrary : public KIVIAddTypeLibrary {
   /// The knowledge type "Product", which the caller releases. Null until the library is loaded.
   static KIVIType* GiveProductType();
 
-  /// Enters everything in the type dictionary. The first product document of a session calls it.
+  /// Declares the types, functions and events of products to the knowledge engine. The first
+  /// product document of a session calls it.
   void Add() override;
 };

@@ -157,7 +157,8 @@ class Numberer {
   }
 
  private:
-  /// Finds the counter, and answers the other numbering features.
+  /// Finds the feature that stores the last label that was given (m_counter). Answers the other
+  /// "NUMBERING" features, which hold the labels of the references.
   KIVListValKIVISpecObject_var ListNumberings() {
     KIVListValKIVISpecObject_var numberings;
     for (const KIVISpecObject_var member : m_container->ListMembersHere("KIVISpecObject")) {

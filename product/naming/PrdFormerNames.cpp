@@ -101,7 +101,7 @@ KIVUnicodeString SpelledFor(const KIVUnicodeString& name, Follower&& follow) {
   }
 }
 
-/// Which name has to be replaced by which. All names are keys.
+/// Names in paths, each with the name that has to replace it. Both are written as KeyOf makes them.
 using Renames = std::map<KIVUnicodeString, KIVUnicodeString>;
 
 KIVUnicodeString TextOf(const Renames& renames) {

@@ -13,8 +13,9 @@ KIV_DECLARE(KIVISpecObject)
 /// What a name in a path can stand for.
 enum class PrdNamed { Component, Publication };
 
-/// Call it when a component or publication of a reference product gets a name. `before` is empty
-/// for a new object, and for one that shared its name with another object until now.
+/// Remembers that a component or publication of the reference has got a new name, so that paths
+/// with the former name still find it. `before` is empty for a new object, and for one that shared
+/// its name with another object until now.
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name);
 

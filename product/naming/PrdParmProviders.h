@@ -8,7 +8,7 @@ class KIVPrdMultiRepParmProvider final : public KIVIParmProvider {
   KIV_CLASS(KIVPrdMultiRepParmProvider)
 
  public:
-  /// Appends the shapes to the list. E_POINTER for a null list or object.
+  /// Appends the shapes of the product `object` to the list. E_POINTER for a null list or object.
   HRESULT GetDirectChildren(const char* interfaceName, KIVListValKIVBaseUnknown_var* list,
                             KIVBaseUnknown* object) override;
 };
@@ -18,7 +18,8 @@ class KIVPrdStepAttrProvider final : public KIVIParmProvider {
   KIV_CLASS(KIVPrdStepAttrProvider)
 
  public:
-  /// Appends the parameters to the list. E_POINTER for a null list.
+  /// Appends the properties of the reference `object` to the list, as parameters; for an instance,
+  /// nothing. E_POINTER for a null list.
   HRESULT GetDirectChildren(const char* interfaceName, KIVListValKIVBaseUnknown_var* list,
                             KIVBaseUnknown* object) override;
 };

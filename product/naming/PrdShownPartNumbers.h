@@ -25,7 +25,8 @@ std::vector<PrdShownPart> PrdListShownParts(KIVDocument* assembly);
 KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeString& partNumber,
                                   const KIVUnicodeString& except = "");
 
-/// These assemblies were opened, and use the `documents` (KIVIDocId). Tells the user which of those
-/// are shown parts whose part number another document has, in an assembly that uses both.
+/// Call it when `assemblies` were opened; `documents` (KIVIDocId) are those that they use. Some of
+/// these can be parts that are shown while closed. Tells the user of each such part whose part
+/// number another document of the same assembly has.
 void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
                              const KIVListValKIVBaseUnknown_var& documents);
