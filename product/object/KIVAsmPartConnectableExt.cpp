@@ -41,8 +41,8 @@ class KIVPrdManagedIdentity final : public KIVITorvelSequence {
 KIV_DEFINE_CLASS(KIVPrdManagedIdentity, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT", "PRODUCT")
 KIV_TIE(KIVITorvelSequence, KIVPrdManagedIdentity)
 
-/// A product is linkable as any feature is, until data management has given it a
-/// KIVPrdManagedIdentity.
+/// Makes a product the target of links. They name it as they name any feature or, once data
+/// management has given the product a KIVPrdManagedIdentity, by that identity.
 class KIVAsmPartConnectableExt final : public KIVLinkablePDMAdapter, public KIVIConnectable {
   KIV_CLASS(KIVAsmPartConnectableExt)
 

@@ -315,7 +315,8 @@ bool BecomesFree(KIVNameConflictError& conflict, const Departure& departure) {
   });
 }
 
-/// Whether the error only tells of part numbers that become free.
+/// Whether the error tells of nothing but part numbers that become free when the components of
+/// `departure` are removed.
 bool ConflictsOnlyWithLeaving(KIVError_var error, const Departure& departure) {
   while (error) {
     const KIVNameConflictError_var conflict(error);
@@ -393,8 +394,9 @@ HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
   return S_OK;
 }
 
-/// Puts `reference` in the place of the component. With `shapes` it is a local product, made for
-/// shapes only; then each other document that holds an instance gets a local product of its own.
+/// Puts `reference` in the place of the component. `shapes` is given when `reference` is a local
+/// product, made to show the shapes of that document. Each other document that holds an instance
+/// then gets a local product of its own.
 HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bool allInstances,
                 KIVIAProduct*& component, KIVIDocId* shapes = nullptr) {
   (void)PrdLoadedReferenceOf(old);  // the new reference may take over its part number

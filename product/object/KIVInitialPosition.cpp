@@ -198,7 +198,8 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
 
  private:
   /// The objects in the order of their first move. They are moved back from the last to the first.
-  /// Shuttles stand at the front, so they come last: they follow the objects that they carry.
+  /// An object of the type "SHUTTLE" stands at the front, and so is moved back after the objects
+  /// that it carries.
   KIVSlabDeque<KIVPin<KIVBaseUnknown>> m_recorded;
   KIVRecordedObjects m_isRecorded;
 };

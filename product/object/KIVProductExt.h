@@ -360,14 +360,15 @@ class KIVProductExt : public KIVSpecObjectExt,
   HRESULT SetActiveShapeRepOnElement(const KIVUnicodeString& name, unsigned char redraw,
                                      const KIVRepMode& mode, unsigned char variant,
                                      unsigned char persist);
-  /// Tells subscribers and views that other representations are active than before, with an undo
-  /// record. `store` writes the choice for the next open. It is called when the former
-  /// representations are hidden and the new ones are not shown yet: for an unloaded part, an undo
-  /// finds the representations by the stored choice.
+  /// Call it after the active representations were changed; `before` are the former ones. Hides
+  /// these, calls `store`, shows the new ones, and records that for undo. `store` writes the choice
+  /// for the next open. An undo needs it between the two: there, the representations of an unloaded
+  /// part are found by the stored choice.
   void ShowInstead(const PrdShownShapes& before, unsigned char redraw,
                    const std::function<void()>& store);
-  /// Does what ShowInstead does, but without an undo record. Without `draws`, the new
-  /// representations are drawn, and their shapes loaded, only when a window opens.
+  /// The part of ShowInstead that hides the representations of `before`, calls `store` and shows
+  /// those of `after`, without an undo record. Without `draws`, the new ones are drawn, and their
+  /// shapes loaded, only when a window opens.
   void Exchange(const PrdShownShapes& before, const PrdShownShapes& after, unsigned char redraw,
                 const std::function<void()>& store, bool draws = true);
   /// Calls `tell`, which tells subscribers and views of the change. An undo record stands before

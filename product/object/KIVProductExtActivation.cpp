@@ -249,8 +249,8 @@ void KIVProductExt::InitShapeActivation() {
 }
 
 void KIVProductExt::ReinitShapeActivation(bool atOnce) {
-  // A scene that has no choice for this product shows what the product shows, and also the shapes
-  // that the settings put off.
+  // A scene that has chosen no representations for this product shows the product's own. But when a
+  // setting keeps these off after an open, they are activated in the scene alone.
   const bool isFollowed =
       TransientModel() && !HasChoiceOfScene() &&
       (m_shapeStatus == PrdShapeActive || !KIVPrdSettings::NoDefaultShapesOnOpen());
@@ -298,7 +298,8 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   };
   const KIVListValKIVBaseUnknown_var stored = StoredReps();
   if (!atOnce && (!m_isConnected || std::none_of(stored.begin(), stored.end(), isLoaded))) return;
-  // When the scene has made a choice for this product, the product is only drawn after the scene.
+  // While the open scene has chosen representations for this product, the product's own are
+  // activated but not drawn: they appear when the scene ends.
   const bool isFollowed = !HasChoiceOfScene();
   if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put off shapes too
   const KIVScopedValue<bool> itself(m_isBehindScene, true);

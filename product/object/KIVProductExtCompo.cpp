@@ -163,8 +163,9 @@ void LogProductsBelow(KIVIPDMLog* log, const KIVIProduct_var& product) {
   for (int i = below.Size(); i >= 1; --i) (void)log->LogCreation(below[i]);
 }
 
-/// Enters virtual instances in the log of data management. False when there are none: the caller
-/// then makes the ordinary entry.
+/// When KIVOsmLevelManager treats copies as "virtual instances": logs the creation of every
+/// instance of the component for data management. Otherwise answers false, and the caller logs the
+/// component alone.
 bool LogVirtualInstances(KIVISpecObject* component, bool withProductsBelow) {
   if (!KIVOsmLevelManager::IsVirtualInstanceOn()) return false;
   const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(component));

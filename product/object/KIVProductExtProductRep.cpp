@@ -85,9 +85,9 @@ void ShowAsOnOpenInAll(const KIVIProduct_var& reference) {
   PrdRedrawNodes(reference);
 }
 
-/// Undo record for a change of a reference's shapes. One stands before the change and one behind
-/// it, so that undo and redo each meet one after the change. The shapes are the inputs of the
-/// update, which looks for them again.
+/// Undo record for a change of a reference's shapes. After an undo or redo, makes all instances
+/// show the present shapes, and the update of the reference find its inputs again. One record
+/// stands before the change and one behind it, so that undo and redo each end with one.
 class ShapesRecord final : public KIVPrdSmallRecord {
  public:
   explicit ShapesRecord(const KIVIProduct_var& reference) : m_reference(reference) {}
@@ -106,9 +106,9 @@ class ShapesRecord final : public KIVPrdSmallRecord {
   const KIVIProduct_var m_reference;
 };
 
-/// Undo record for a product whose reference is not loaded. After an undo or redo, the product
-/// finds out again what it shows. That follows from its bag: from the representation that is chosen
-/// there or, once the reference is loaded, from whether the bag is its own.
+/// Undo record for a component that chooses in a bag of its own what it shows, because its
+/// reference is not loaded. After each undo or redo, draws what the component has to show then:
+/// what its own bag says or, without one, the bag of its reference.
 class OwnBagRecord final : public KIVPrdModification {
  public:
   explicit OwnBagRecord(KIVIProduct* component)
@@ -418,8 +418,9 @@ void KIVProductExt::ForgetFormerName(const KIVUnicodeString& name) {
   }
 }
 
-/// Undo record for removing a representation while a scene is open. The product's own state loses
-/// the representation too, and the record of the scene does not contain that.
+/// Call it before the representation `removed` is removed while a scene is open. Records for undo
+/// what the product itself shows, when the user has chosen `removed` there: the undo record of the
+/// scene only has what the scene shows.
 void KIVProductExt::RecordChoiceBehindScene(const KIVUnicodeString& removed) {
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   if (!m_isChosen || FAILED(IsActive(removed))) return;
@@ -459,8 +460,8 @@ HRESULT KIVProductExt::RemoveShape(const KIVUnicodeString& name) {
     const KIVScopedValue<bool> itself(product->m_isBehindScene, !isOfScene);
     KIVListValKIVUnicodeString shown;
     (void)product->ListActiveRepLinksNames(shown);
-    // The user has removed the representation that is shown. So no right to choose a shape is
-    // needed.
+    // The user has removed the representation that is shown. So this does not ask, as
+    // SetActiveShapeRep would, whether the user may choose another one.
     (void)product->SetActiveShapeRepOnElement("", /*redraw=*/1, KIVRep3D, 1, /*persist=*/0);
     shownIn.emplace_back(std::move(product), std::move(shown));
   });

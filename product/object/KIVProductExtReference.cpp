@@ -136,8 +136,8 @@ KIVIProduct_var KIVProductExt::FindInstance(const KIVIProduct_var& ancestor) {
   if (design == ancestor && design == KIVSpecStructure::FatherOf(this)) return Self();
   const KIVISpecObject_var self(this), top(ancestor);
 
-  // First the usual case: this product, or the one of which it is a copy, lies in the document of
-  // the ancestor's reference.
+  // First the usual case: this product, or the component of which it is a copy, lies below the
+  // ancestor's reference.
   const KIVDocument* const document = PrdDocumentOf(design);
   for (KIVISpecObject_var feature = self; feature; feature = feature->GetReference()) {
     if (PrdDocumentOf(feature) != document) continue;
@@ -163,9 +163,9 @@ void KIVProductExt::SetPartNumber(const KIVUnicodeString& partNumber) {
   const KIVICollectionAlias_var partNumbers(reference->GetFeatContainer());
   if (!partNumbers) return;
 
-  // The name server gets the new name first, because the callback on the part number reads it
-  // there. When another product has that number, the callback would read that product's name. Then
-  // the name server is changed only after the part number was accepted.
+  // SetPartNumber below makes OnPartNumberEdited (PrdEditedNames.cpp) ask the name server for the
+  // product's number. So the server gets the new number first. But when another product has that
+  // number, the server gets it only after the attribute has accepted it.
   const KIVIPrdProperties_var properties(reference);
   const KIVUnicodeString before = GetPartNumber();
   const bool changes = before != partNumber;

@@ -16,8 +16,8 @@ KIVListValKIVISpecAttrKey_var PrdKeysOfThePart();
 HRESULT AddComponentFromInstance(const KIVIProduct_var& father, const KIVIProduct_var& instance,
                                  int makeLink);
 
-/// A new part document as a component; empty on failure. `partNumber` may be null; `logged`, when
-/// given, is the product to log for auto-save.
+/// Makes a new part document and adds it as a component; empty on failure. `partNumber` may be
+/// null. `logged` may be null too; otherwise it is written to the auto-save log (PrdLoggedPart).
 KIVIProduct_var PrdAddNewPart(const KIVIProduct_var& father, const KIVIProduct_var& logged,
                               const KIVUnicodeString* partNumber);
 

@@ -17,9 +17,10 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
-// An object lists the connectors that point at it, so most connectors are found there. The
-// functions below search for the others: those that find their target by a path, in the code of a
-// derived type, or by name, because the part was replaced by another version.
+// A connector is mostly found through its target, which lists the connectors that point at it. The
+// functions below find the connectors that their target does not list: those of a derived type,
+// those that reach the target by a path, and those that find it by its name, because the part was
+// replaced by another version.
 
 namespace {
 
