@@ -141,8 +141,9 @@ HRESULT KIVEPrdVCtorsMngr::RenameVirtualConnector(KIVPrdVConnector* connector,
   }
   Insert(renamed);
 
-  // With the type of the step in front, the old name cannot be taken for a part of an instance
-  // name. Only the product's own name stands in a path without a closing mark.
+  // Replaces the type of the step together with the old name, since an instance may have the same
+  // name. A path that ends at the product itself has no "!" behind kPrdProductConnectorName, so it
+  // gets one here.
   const KIVUnicodeString protocol = "VirtualCtor:";
   const KIVUnicodeString closing = oldName == kPrdProductConnectorName ? "!" : "";
   for (const KIVIVirtualLink_var link : PrdListDatedLinks(renamed)) {

@@ -133,8 +133,8 @@ void KIVGeoSynchronizeAdapter::CheckAfresh(KIVPrsSynchroOperation operation) {
   (void)SynchroGeo(operation, answer);
 }
 
-/// Undo and redo can change the stamps of the geometry and of the users. The last answer no longer
-/// counts then.
+/// After an undo or redo, the result of the last check no longer counts: the stamp of the geometry,
+/// or the stamps that are compared with it, may have changed.
 void KIVGeoSynchronizeAdapter::ForgetAfterReplay() {
   const std::uint64_t replays = KIVSpecCountReplays();
   if (std::exchange(m_seenReplays, replays) != replays && m_state != PrsGeoBroken) {

@@ -13,7 +13,8 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   KIV_CLASS(KIVGeoSynchronizeAdapter)
 
  public:
-  /// Modes of UnsetSynchronizationStatus. After an undo or redo nothing is known any more.
+  /// Modes of UnsetSynchronizationStatus: why the stored stamps may differ from that of the
+  /// geometry. After an undo or redo (kAfterReplay) they have to be compared again.
   static constexpr int kGeometryChanged = 0;
   static constexpr int kAfterReplay = 17;
 
@@ -58,9 +59,10 @@ class KIVGeoSynchronizeAdapter : public KIVIPrdGeoSynchronize {
   unsigned char GetGeometryAvailably() override;
 
  protected:
-  /// Does what `operation` says: answers the last result; stores the present stamp of the geometry;
-  /// compares the stored stamps with it; or marks them all as out of step. Once there is a result,
-  /// all but storing only answer the result.
+  /// What it does depends on `operation` (PrsSynchro…). Read answers the result of the last check.
+  /// Do stores the present stamp of the geometry. Check compares the stored stamps with it.
+  /// Invalidate marks them all as out of step. After a check, Check and Invalidate only answer its
+  /// result.
   HRESULT SynchroGeo(KIVPrsSynchroOperation operation, KIVPrsGeoSynchroState& answer);
 
   /// Marks every stored stamp as out of step, except during an undo or redo.

@@ -88,7 +88,8 @@ void KIVPrdProxyServices::AddProxyAndContainer(KIVIConnector_var connector,
   const KIVIProduct_var product = PrdProductAbove(link);
   if (!product || !KIVIProduct_var(connector->GiveAssociatedConnectable())) return;
 
-  // A virtual link has a proxy of its own.
+  // For a virtual connector, this also makes the proxy. For any other, it answers S_FALSE, and the
+  // proxy is made below.
   if (KIVPrdVCtorsServices::SetVirtualConnector(owner, connector, /*makeProxy=*/1, container,
                                                 product, proxy) != S_FALSE) {
     return;

@@ -13,8 +13,8 @@ class KIVPrdStep : public KIVTechnoRootExt {
   HRESULT GetProtocol(KIVWChar** protocol) override;
 
  protected:
-  /// Whether the path comes from a product above this one. Otherwise its names are those that the
-  /// reference uses.
+  /// Whether the path that is being followed has reached this product from its father. Otherwise it
+  /// starts here, and contains the names that the reference uses.
   static bool ComesFromAbove() { return ComesFrom(IID_KIVITechnoLinkableComponents); }
 
   /// Ends a `GetName`: hands out a copy of the name, and answers S_OK.

@@ -19,7 +19,8 @@ namespace {
 
 /// A path in the making, from a pointing feature down to a product.
 struct Descent {
-  /// `lastStep` is the step that the target is asked for.
+  /// Collects the steps of a path from `context` down to `target`; the last one is of the kind
+  /// `lastStep`. `depth` receives the number of instances on the way.
   HRESULT Walk(const KIVBaseUnknown* source, const GUID& rootStep, KIVIProduct* context,
                const KIVBaseUnknown* target, const GUID& lastStep, int& depth) {
     root = KIVTechnoRootExt::GetStep(source, rootStep);
@@ -32,7 +33,8 @@ struct Descent {
                                                       lastStep, depth, &instances, &steps);
   }
 
-  /// Goes on to geometry of the product reached, and writes the path.
+  /// Continues the path from the product that Walk has reached down to its geometry, and writes the
+  /// whole path.
   HRESULT WriteToGeometry(KIVILinkableObject* geometry, KIVUnicodeString& repName,
                           KIVWChar** path) {
     const HRESULT result = KIVPrdTechnoLinks::FromPrdToLast(steps[steps.Size()], geometry, repName,

@@ -45,7 +45,8 @@ KIVListValKIVBaseUnknown_var ListPointing(const KIVBaseUnknown* connector,
   return answering;
 }
 
-/// Tells all users, last to first. One of them can remove another, which is then left out.
+/// Calls `tell` for each object that uses a connector, from the last to the first. One of them can
+/// remove another, which is then left out.
 template <class I, class Tell>
 void TellEach(const KIVListValKIVBaseUnknown_var& users, const Tell& tell) {
   for (int position = users.Size(); position >= 1; --position) {

@@ -41,15 +41,15 @@ class KIVPrdVConnector final : public KIVIConnector,
     return m_target && !m_target->IsNull() && (!reference || reference == m_reference);
   }
 
-  /// Start and stop watching the target, and warn the users. E_UNEXPECTED when there is nothing to
-  /// watch.
+  /// Start and stop watching the target. Both warn the connections and inputs that end at this
+  /// connector. E_UNEXPECTED when there is nothing to watch.
   HRESULT AddCBModifGeo();
   void RemoveCBModifGeo();
   /// Stops watching without a warning.
   void Unsubscribe();
 
-  /// Call it before the product is removed or gets another reference. The users search for their
-  /// target again afterwards.
+  /// Call it before the product is removed or gets another reference. The connections, inputs and
+  /// links that end at this connector then look for their target again.
   void WarnOfRemoval();
 
   // KIVIVirtualConnector

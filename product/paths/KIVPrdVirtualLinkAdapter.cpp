@@ -180,8 +180,8 @@ HRESULT KIVPrdVirtualLinkAdapter::ReplaceConnectorSubPath(const KIVUnicodeString
   if (firstName) {
     changed = WithFirstName(path, newText);
   } else if (position != 0) {
-    // `position` counts the instances behind two steps, "TimeStamp" and "CtorToProd". This path may
-    // begin with fewer.
+    // `position` counts from the third step, since "TimeStamp" and "CtorToProd" mostly stand before
+    // the instances. In a path without one of them, the instances begin earlier.
     const int level = position + 2 - PrdInstanceSteps(path).before;
     changed = PrdWithInstanceStep(path, level, newText);
   } else {

@@ -70,7 +70,8 @@ class KIVPrdVirtualLinkAdapter : public KIVIVirtualLink, public KIVIPLMVirtualLi
   /// a rename looks for the paths to change. Without `add`, removes it there.
   HRESULT EnterWithDepth(KIVIConnector* connector, bool add);
 
-  /// Unregisters the link from its connector. Called at each change of the path or of the state.
+  /// Unregisters the link from its connector. Called when the path changes, and when SetState
+  /// removes the path or wants it resolved again.
   virtual void LeaveConnector();
 
  private:

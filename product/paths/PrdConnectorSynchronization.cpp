@@ -16,8 +16,9 @@ class KIVEPrdVCtorGeoSynchronize final : public KIVGeoSynchronizeAdapter {
   KIV_CLASS(KIVEPrdVCtorGeoSynchronize)
 
  public:
-  /// Does not visit the links: a virtual connector has no stamp of its own to write, and each link
-  /// calls this function when somebody asks whether the link is up to date.
+  /// Stores nothing, as a virtual connector has no stamp of its own. Nor does it update the links
+  /// that end at the connector: each of them calls this function when somebody asks whether the
+  /// link is up to date.
   HRESULT Synchronize(KIVPrsGeoSynchroState& state) override {
     KIVILinkableObject_var pointed;
     if (RetrievePointedObject(pointed.Out()) != E_FAIL) m_state = PrsGeoSame;

@@ -11,8 +11,9 @@ class KIVIPrdLinkRegistration : public virtual KIVBaseUnknown {
   /// Call it before the link is added to the inverse links of `connector`. Unregisters the link
   /// from its former connector, unless connector and path are the same as before.
   virtual void MoveTo(const KIVIConnector_var& connector, const KIVUnicodeString& path) = 0;
-  /// Registers the link where its path ends before the connector; see PrdPathPlaces. `named` is the
-  /// PrdReachOfNames of the path.
+  /// Registers a link whose path does not lead to its connector now: at the product that the path
+  /// reaches, and at the one that it would reach if all components were active (`named`, from
+  /// PrdReachOfNames).
   virtual void MoveTo(const PrdPathReach& reach, const PrdPathReach& named) = 0;
   virtual void Leave() = 0;
   /// Unregisters the link when its path has changed or the connector's product was removed.

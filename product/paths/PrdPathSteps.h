@@ -25,7 +25,8 @@ struct PrdInstanceSteps {
 /// and for an empty name.
 KIVUnicodeString PrdWithInstanceStep(KIVUnicodeString path, int level, KIVUnicodeString name);
 
-/// Does what PrdPathMeantToday does, for a path of steps.
+/// For a path such as "CtorToProd:Product!Components:Pump.1!", which a program has written with the
+/// names of today: the path to store. See PrdPathMeantToday, which does this for "Pump.1!Flange".
 KIVUnicodeString PrdStepsMeantToday(const KIVIProduct_var& from, KIVUnicodeString path,
                                     bool isStored = false);
 
@@ -60,6 +61,7 @@ HRESULT PrdAppendInstanceSteps(const KIVListValKIVBaseUnknown_var& instances, in
 /// The shapes through which a path is resolved. May load their documents.
 KIVListValKIVBaseUnknown_var PrdListPathShapes(const KIVIPrdRepresentation_var& representation);
 
-/// The first of these shapes with this KIVPrdTechnoLinks::GetShapeUUID; empty when there is none.
+/// The first of `shapes` for which KIVPrdTechnoLinks::GetShapeUUID answers `identifier`; empty when
+/// there is none.
 KIVILinkableObject_var PrdShapeIdentified(const KIVListValKIVBaseUnknown_var& shapes,
                                           const KIVUnicodeString& identifier);

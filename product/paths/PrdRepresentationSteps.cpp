@@ -50,8 +50,8 @@ class KIVTechLinkProdRepExt final : public KIVPrdStep, public KIVITechnoLinkable
 KIV_DEFINE_CLASS(KIVTechLinkProdRepExt, KIVPrdStep, KIVCodeExtension, "ASMPRODUCT")
 KIV_TIE(KIVITechnoLinkableProdToRep, KIVTechLinkProdRepExt)
 
-/// The step "ProdToRep" of a publication. It finds the representations of the publisher. The
-/// published object has one fixed name.
+/// The step "ProdToRep" of a publication. Finds representations by name in the product that has the
+/// publication. For the published object, the name is always the same text.
 class KIVTechLinkProdRepPublishExt final : public KIVPrdStep, public KIVITechnoLinkableProdToRep {
   KIV_CLASS(KIVTechLinkProdRepPublishExt)
 

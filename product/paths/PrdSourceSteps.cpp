@@ -90,7 +90,7 @@ class KIVTechInputProdExt final : public KIVPrdSourceStep {
 KIV_DEFINE_CLASS(KIVTechInputProdExt, KIVPrdSourceStep, KIVCodeExtension, "INPUT")
 KIV_TIE(KIVITechnoLinkableCtorToProd, KIVTechInputProdExt)
 
-/// A connector starts at the product that holds it.
+/// The path of a connector starts at the product that holds the connector.
 class KIVTechLinkCtorProdExt final : public KIVPrdSourceStep {
   KIV_CLASS(KIVTechLinkCtorProdExt)
 
