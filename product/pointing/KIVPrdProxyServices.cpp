@@ -145,8 +145,8 @@ HRESULT KIVPrdProxyServices::RemoveAProxyInList(KIVISpecAttrAccess* owner, int p
   const bool isInherited = IsInherited(owner, key);
   const HRESULT result = ReleaseAProxy(owner, key, position);
   if (FAILED(result)) return result;
-  // When the owner only shows the list of its reference, the proxies do not count it as a user. So
-  // the owner gets no list of its own with the remaining proxies.
+  // An owner that only shows the list of its reference is no user of the proxies, and must not
+  // become one: RemoveElement would give it a list of its own with the remaining proxies.
   return isInherited ? owner->Unset(key) : owner->RemoveElement(key, position);
 }
 

@@ -32,8 +32,9 @@ namespace {
 constexpr int kUnknownStamp = -1;
 constexpr int kUpdateAction = 1;
 
-/// The attribute that stores the stamps. It is found by name: each type of feature has its own key
-/// for it, and features in files of older versions lack it.
+/// The attribute in which a feature stores the stamps of its modifiers and its relay. It is found
+/// by name: each type of feature has its own key for it, and features in files of older versions
+/// lack it.
 const KIVUnicodeString kStampsAttribute = "_ModifiersTS";
 
 struct UpdateTest {
@@ -117,7 +118,8 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
   if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
   CheckState();
   if (GetListSynchro() || !KIVSessionState<UpdateTest>().isOn) return 1;
-  // the marks need not be saved: after the next open, IsUpToDate finds the difference again
+  // the marks on the observers need not be saved: after the next open, this function sets them
+  // again
   const KIVSpecUpkeepScope nothingToSave;
   if (!std::exchange(m_hasToldUsers, true)) KIVSpecMarkObservers(this);
   return 0;
@@ -205,8 +207,8 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
 }
 
 /// A relay can be a publication of another publication, and so on. Tells whether the last of them
-/// reaches its target: the answer is never Target::Changed. While it does not, `relay` can be up to
-/// date although the target has changed.
+/// reaches its target, but not whether the target has changed (Target::Changed). A publication that
+/// does not reach its target can be up to date although the target has changed.
 KIVPrdRelayUserUpdate::Target KIVPrdRelayUserUpdate::TargetOf(const KIVISpecObject_var& relay) {
   const KIVIPrsLateDependencies_var watcher = relay;
   auto* const lower = KIVDownCast<KIVPrdRelayUserUpdate>(watcher.Get());
@@ -438,8 +440,8 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
   const KIVISpecObject_var input = InputOf(relay);
   if (!input) return false;
   const Target target = dependencies.isTargetSeen ? Target::Seen : TargetOf(input);
-  // Ask IsUpToDate before AddINObject. The first question can put the observers of `input` out of
-  // date, and no undo would take that back.
+  // Ask IsUpToDate before AddINObject makes this feature an observer of `input`. The first call of
+  // IsUpToDate can mark all observers as out of date, and no undo would take the marks back.
   const bool isInputUpToDate = target == Target::Seen && input->IsUpToDate();
   AddINObject(input);
   if (target == Target::Lost) m_target = Target::Lost;

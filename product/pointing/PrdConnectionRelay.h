@@ -32,7 +32,8 @@ class PrdConnectorListener : public KIVICstChanged {
   void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override {
     OnConnectorWarning({PrdWarnRigid, connector, product});
   }
-  /// Leaves the connector out: the users read all their connectors again.
+  /// Passes the event on without the connector. An object that is told of it then reads all its
+  /// connectors again, and not only this one.
   void OnInit(KIVIConnector*) override { OnConnectorWarning({PrdWarnInit}); }
 
  protected:

@@ -12,8 +12,8 @@
 /// place of this one, the relation has to be pointed at the parameter of the same name there.
 class PrdFormulasOver {
  public:
-  /// Make it before the last component of the part is removed: a part without a document of its own
-  /// is deleted with that component.
+  /// Finds the relations that compute with parameters of the part. Make the object while the part
+  /// still has an instance: a part without a document of its own is deleted with the last instance.
   explicit PrdFormulasOver(const KIVIProduct_var& part);
 
   /// Call it when the component `successor` has taken the part's place. Changes only relations of

@@ -49,11 +49,12 @@ void Remember(PrdPointingList& keepers, const KIVBaseUnknown_var& keeper) {
   }
 }
 
-/// The objects follow their paths in the order in which they were registered at the product.
+/// Makes those of the `keepers` follow their paths that are registered at the product or wait there
+/// for a name, in the order in which they were registered.
 void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers, bool isOneOfMany) {
   const auto pointing = KIVIPrdInverseLink_var::Existing(product);
   if (!pointing) return;
-  // few of the keepers are registered at this product, so its short lists are searched
+  // few of the many `keepers` are at this product, so the lists of the product are searched
   if (isOneOfMany && keepers.size() > 100) {
     for (const auto& here : {PrdListPointing(product), PrdListWaiting(product)}) {
       for (const KIVBaseUnknown_var& object : here) {

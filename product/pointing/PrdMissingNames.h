@@ -16,10 +16,12 @@ class PrdPathWalk {
   const KIVScopedValue<KIVBaseUnknown_var> m_walker;
 };
 
-/// Call it while a path is followed, for each instance name that does not exist.
+/// Call it while an object follows its path, for each instance name that does not exist.
+/// PrdFollowPathsThatMiss finds the object when a component of this name is added.
 void PrdNoteMissingComponent(const KIVUnicodeString& instanceName);
 
-/// Call it while a path is followed, for each component that it passes.
+/// Call it for each component that a path passes while an object follows it. When the component was
+/// renamed, PrdLaterPaths remembers the object for the undo of the rename.
 void PrdNotePassedComponent(const KIVBaseUnknown* component);
 
 /// A part of the undo record of a renamed component. The record itself knows the paths that lead

@@ -58,7 +58,8 @@ class PathChange final : public KIVPrdSmallRecord {
 
   void Redo() override { PrdFollowPathWhenReplayed(m_object); }
   void Refuse() override { PrdFollowPathWhenReplayed(m_object); }
-  /// This record may be dropped with its document: when that is opened, all its paths are followed.
+  /// The record need not outlive the document of the object: when the document is opened again, all
+  /// its objects follow their paths.
   KIVSpecStake GetStake() const override { return KIVSpecStake::News; }
 
  private:
@@ -88,8 +89,8 @@ class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
     m_touched.Append(object);
   }
 
-  /// Forgets the objects when the document is closed. A load also adds objects, and perhaps no undo
-  /// follows that would take them out.
+  /// Forgets the collected objects when the document is closed. Loading a document collects objects
+  /// too, and these stay in m_touched until the next undo or redo, which may never come.
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) m_touched.RemoveAll();
     return KIVPrdReplayedPaths::ChangeComponentState(from, to, context);
@@ -156,8 +157,8 @@ void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object) {
 void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object) {
   const KIVPrdReplayedPaths_var replayed(PrdDocumentOf(object));
   if (!replayed) return;
-  // Unregister them now. Some objects find the place where they are registered only through their
-  // present path, which the undo changes.
+  // Unregister the object and its copies now. Some objects find the place where they are registered
+  // only through their present path, which the undo changes.
   for (const KIVBaseUnknown_var& each : ListWithCopies(object)) {
     if (const KIVPathKeeperCalls_var keeper = each) keeper->LeavePlaces();
   }

@@ -35,8 +35,8 @@ void PrdFollowPathAfterUndo(const KIVBaseUnknown_var& object);
 void PrdFollowPathWhenReplayed(const KIVBaseUnknown_var& object);
 
 /// An undo or redo is removing, restoring or renaming `target`. Calls PrdFollowPathWhenReplayed for
-/// all objects that are registered with `target` or wait there. An undo record alone knows only the
-/// objects that were there when it was made.
+/// all objects that are registered with `target` or wait there, also for those that came after the
+/// change that is undone.
 void PrdFollowPathsAtReplayed(const KIVBaseUnknown* target);
 
 /// Each object in the document that has a path follows it, in any container. Records nothing for

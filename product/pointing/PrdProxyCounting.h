@@ -1,7 +1,8 @@
 #pragma once
 
-// Counts the module's uses of a proxy, which removes itself with the last one. Undoable. E_FAIL for
-// a null proxy or owner. After a release the caller takes the proxy out of the attribute.
+// Counts how many features of the module use a proxy. The proxy removes itself when the last one
+// gives it up. Undoable. E_FAIL for a null proxy or owner. After a release the caller takes the
+// proxy out of the attribute.
 
 #include "platform/system/KIVBaseUnknown.h"
 
