@@ -35,8 +35,8 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   // PrdRenamePublication.cpp
   void Rename(const KIVUnicodeString& name) override;
 
-  // The objects that point at the publication, and its own registration
-  // (KIVPrdPublicationExtLinks.cpp)
+  // KIVPrdPublicationExtLinks.cpp: the objects that point at this publication, and how it registers
+  // with its own target
   void AddInverseLink(KIVBaseUnknown* pointing, int depth) override;
   void RemoveInverseLink(KIVBaseUnknown* pointing) override;
 
@@ -70,8 +70,9 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   // The lower publication that has this one in its m_pointing. The path of this one may lead to
   // another publication by now.
   KIVPrdPublicationExt_var m_lower;
-  // Where this publication is registered, besides m_lower: at the products where its path breaks
-  // off, or at the component whose parameter is published.
+  // The other places where this publication is registered, apart from the publication at which it
+  // points (m_lower): the products where its path breaks off, or the component whose parameter is
+  // published.
   PrdPathPlaces m_places;
   // Publications of a damaged file can point at each other in a ring. This flag keeps WarnOrDelete
   // and Reconnect from going round it without end.

@@ -75,8 +75,9 @@ void KIVPrdPublicationExt::RemoveInverseLink(KIVBaseUnknown* pointing) {
   if (m_pointing.Remove(held)) RemoveFromInstances(held);
 }
 
-/// `pointing` no longer uses this publication. Each instance of the publication then removes one
-/// instance of `pointing` from its inverse links: the earliest one among them.
+/// `pointing` no longer uses this publication. So each instance of the publication also removes one
+/// instance of `pointing` from its inverse links. When it has several, it removes the one that
+/// PrdForEachInstance visits first.
 void KIVPrdPublicationExt::RemoveFromInstances(KIVBaseUnknown* pointing) {
   std::unordered_map<KIVBaseUnknown_var, std::size_t> rankOf;
   PrdForEachInstance(pointing, [&](const KIVBaseUnknown_var& instance) {

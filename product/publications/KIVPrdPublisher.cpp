@@ -64,8 +64,9 @@ void RedrawEditedObject() {
   }
 }
 
-/// The object that a path of steps can name: a parameter or geometry. For a selected path that
-/// contains a parameter, the last object of the path. Null for anything else.
+/// The object itself when it is a parameter or geometry, to which a path of steps can lead. For a
+/// selected path (KIVPathElement) that contains a parameter, its last object. Null for anything
+/// else.
 KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
   if (const auto* const path = dynamic_cast<KIVPathElement*>(object->GetImpl())) {
     return path->FindElement(IID_KIVICkeParm) ? path->GetLeafElement() : nullptr;
@@ -73,7 +74,8 @@ KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
   return object->Answers<KIVICkeParm>() || object->Answers<KIVILinkableObject>() ? object : nullptr;
 }
 
-/// The path of steps from the publisher to a parameter or geometry. Empty when there is none.
+/// The path of steps from the publisher to a parameter or geometry, such as "Parameters:Mass!".
+/// Empty for any other object.
 KIVUnicodeString StepsTo(KIVBaseUnknown* object, const KIVIProduct_var& publisher) {
   KIVBaseUnknown* const element = TechnoElementOf(object);
   if (!element || !KIVPrdDevelFlags::PublishParameters()) return {};
@@ -129,7 +131,8 @@ bool HasShapeOf(const KIVIProduct_var& reference, const KIVISpecObject_var& face
   return false;
 }
 
-/// A face, and the component through which the user picked it, or the reference itself.
+/// A face that is to be published, and the product that gets the connector on it: the component
+/// through which the user picked the face, or else `reference` itself.
 struct PickedFace {
   PickedFace(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
     const auto* const picked = dynamic_cast<KIVPathElement*>(object->GetImpl());

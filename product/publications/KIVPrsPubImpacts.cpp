@@ -200,8 +200,8 @@ void KIVPrsPubImpacts::Reconnect(const KIVRawCollint& rows, const KIVUnicodeStri
 }
 
 void KIVPrsPubImpacts::Release(const KIVRawCollint& rows) {
-  // Read the depths of all objects first: releasing one also releases its copies, whose depths are
-  // lost.
+  // Make the records of all objects before any of them runs. Each record reads the depth at which
+  // its object is registered, and running a record also unregisters the copies of its object.
   std::vector<KIV_var<LettingGo>> releases;
   for (const int row : rows) {
     const KIVBaseUnknown_var holder =

@@ -8,7 +8,8 @@
 
 /// How far a path leads.
 struct PrdPathReach {
-  /// For a path to a publication, such as "..!Pump.1!Flange".
+  /// Follows a path to a publication, such as "..!Pump.1!Flange", up to the first name that does
+  /// not exist or is not loaded.
   static PrdPathReach Of(KIVIProduct_var from, KIVUnicodeString path);
 
   /// Whether everything below the last product is loaded. Then the next name of the path does not

@@ -172,8 +172,8 @@ KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication) {
   if (!origin || FAILED(KIVISpecAttrTechno_var(publication)->Resolve(key, &target.Out(), origin))) {
     return nullptr;
   }
-  // When an assembly has taken the place of the part, the last step also finds parameters of its
-  // components.
+  // Resolve finds the parameter by its name. When an assembly has replaced the part, that can be a
+  // parameter of the same name in a component of the assembly, which was never published.
   const KIVICkeParm_var parameter(target);
   const bool isNamesake = parameter && PrdInstanceSteps(PrdTechnoPathOf(publication)).count > 0 &&
                           !IsWhereItLeads(publication, parameter);

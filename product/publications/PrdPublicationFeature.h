@@ -74,7 +74,8 @@ struct PrdPublicName {
 /// component on the path is missing.
 PrdPublicName PrdLowerNameOf(const KIVISpecObject_var& publication);
 
-/// The parameter or geometry at the end of the publication's path of steps; may be empty.
+/// The parameter or geometry to which the publication's path of steps leads. Empty when the
+/// publication has no such path, or the object is not found.
 KIVBaseUnknown_var PrdTechnoTargetOf(const KIVISpecObject_var& publication);
 
 /// The active component that has the published parameter; it may not be loaded. Empty when the

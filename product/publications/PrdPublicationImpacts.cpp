@@ -35,8 +35,8 @@ using List = KIVListValKIVBaseUnknown_var;
 
 constexpr int kReferenceDepth = -1;  // of an object whose path starts at a reference
 
-/// The elements of one of the product's lists, in order. Without `all`, leaves out the copies that
-/// have no data of their own: no object is registered with them or below them.
+/// The elements of one of the product's lists, in order. Without `all`, leaves out copies that have
+/// no data of their own, since no object has registered with them or anything below them.
 std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
                                              KIVISpecAttrKey* key, bool all) {
   const KIVISpecAttrAccess_var attributes(product);
@@ -44,7 +44,7 @@ std::vector<KIVBaseUnknown_var> ListElements(const KIVISpecObject_var& product,
   for (int position = attributes->GetListSize(key); position >= 1; --position) {
     const KIVISpecObject_var element = attributes->GetSpecObject(key, position);
     if (!element) continue;
-    // the copies stand before the product's own elements, so only copies are left
+    // the list begins with the copies, and is read from its end: only copies are left
     if (!all && KIVSpecCopies::IsCopy(element)) break;
     byPosition.emplace(position, element);
   }
@@ -124,8 +124,9 @@ KIVIProduct_var OwnerOf(const KIVBaseUnknown_var& holder) {
   return PrdProductAbove(holder);
 }
 
-/// The component `product` as the path to the holder passes it. The assembly above can know the
-/// component by another name than its reference does, and the path then has that name.
+/// Goes up from the holder at which a path ends to the product that shows the component `product`.
+/// An assembly further up can know the component by another name than its father's reference does,
+/// and the path then has that name.
 KIVIProduct_var OnTheWayTo(const List* holders, int position, const KIVIProduct_var& product) {
   const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
   const bool hasHolder = holders && position <= holders->Size();
@@ -191,7 +192,9 @@ void PrdAnalyseInstancePubImpacts(KIVIProduct_var& product, unsigned char allIns
 void PrdAnalysePubImpacts(KIVIProduct_var& product, int level, List*& objects,
                           KIVRawCollint*& deltas, List*& holders, unsigned char replace) {
   if (!product) return;
-  // The object points through the component in question when its path has more levels than `level`.
+  // `depth` is the number of components on the path from the object down to `holder`, and `level`
+  // the number of levels from the component that changes down to `product`. So the path leads
+  // through that component when `depth` is greater.
   const auto append = [&](const KIVBaseUnknown_var& object, int depth,
                           const KIVBaseUnknown_var& holder) {
     PrdListAt(objects).Append(object);

@@ -22,18 +22,18 @@ int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstan
 /// and those that point directly at connectors in it. 1 when there are any.
 int CheckImpactsOnReplace(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var*& objects);
 
-/// Does what CheckImpactsForPublication does, for the product itself and, with `allInstances`, for
-/// all its instances, but not for the products below.
+/// Finds the objects whose paths lead through the product itself or, with `allInstances`, through
+/// any of its instances. Paths that only lead through a product below it are left out.
 void PrdAnalyseInstancePubImpacts(KIVIProduct_var& product, unsigned char allInstances, int level,
                                   KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                                   KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
 
-/// Does what CheckImpactsForPublication does, for this product alone.
+/// Finds the objects whose paths lead through this very product, and not through other instances.
 void PrdAnalysePubImpacts(KIVIProduct_var& product, int level,
                           KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                           KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
 
-/// Does what CheckImpactsForPublication does, for everything below the product.
+/// Finds the objects whose paths lead through any product below this one.
 void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstances, int level,
                              KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                              KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);

@@ -20,7 +20,8 @@ struct FollowedChanges {
   std::uint64_t count = 0;
 };
 
-/// The number of edits, in any product, that did not go through the functions of this source.
+/// The number of changes to names and lists of publications, in any product, that did not go
+/// through the functions of this source.
 std::uint64_t CountEdits() {
   return KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_PubConnectors) +
          KIVSpecCountChanges(kPrdKeys.PUBLISHING_PubName) -
@@ -100,8 +101,8 @@ class KIVPrdPublicationIndex final : public KIVIPrdPublicationIndex {
     m_edits = CountEdits();
   }
 
-  /// The position of the publication in the product's list, or 0. First reads the entries that are
-  /// new.
+  /// The position of the publication `name` in the product's list, or 0. First takes the
+  /// publications into the index that were added to the list since the last search.
   int LookUp(const KIVISpecAttrAccess_var& product, const KIVUnicodeString& name) {
     KIVISpecAttrKey* const list = kPrdKeys.ASMPRODUCT_PubConnectors;
     const int count = CountIn(this);

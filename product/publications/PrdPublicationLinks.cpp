@@ -86,8 +86,9 @@ std::vector<KIVBaseUnknown_var> ListUsersOfGeometry(const KIVIProduct_var& produ
   std::vector<KIVBaseUnknown_var> users = ListVirtualLinks(product);
   const KIVIPrdInverseLink_var pointing(product);
   for (const KIVBaseUnknown_var& object : PrdListPointing(product)) {
-    // A path that breaks off at the product has more instance names than the depth at which the
-    // link is registered. The representation in such a path belongs to another product.
+    // A link is registered here when its path ends at geometry of this product, or when its path
+    // breaks off here. In the second case, which does not count, the path has more instance names
+    // than the depth at which the link is registered.
     if (!object->Answers<KIVIVirtualLink>()) continue;
     const PrdInstanceSteps names(PathOf(object));
     if (names.count == pointing->GetInverseLinkDepth(object)) users.push_back(object);

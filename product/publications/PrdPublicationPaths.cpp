@@ -162,8 +162,8 @@ HRESULT BuildLowerPublicationPath(KIVIPrdObjectPublisher* publisher, const KIVUn
     return S_OK;
   }
 
-  // The lower product may be seen through any instance of the publisher's reference. A product on
-  // the way that happens to publish the same name is not the end of the way.
+  // Go up from the lower product to any instance of the publisher's reference. Only references are
+  // compared, and not public names: a product on the way may publish the same name.
   const KIVIProduct_var reference = top->GetReferenceProduct();
   Elements steps;
   do {
@@ -255,7 +255,8 @@ KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicode
   bool isChanged = false;
   const auto respell = [&](PrdNamed kind, KIVUnicodeString& name) {
     const KIVIProduct_var holder = product == from ? from->GetReferenceProduct() : product;
-    // Only the document of the reference tells who has which name.
+    // While the reference is not loaded, it is unknown which object has the name, and the name
+    // stays.
     if (!holder || !holder->GetReferenceProduct()) return;
     const KIVUnicodeString wanted = isStored ? PrdPresentName(holder, kind, name) : name;
     const KIVUnicodeString spelled = PrdNameMeantToday(holder, kind, wanted);

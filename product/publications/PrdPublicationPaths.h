@@ -29,15 +29,17 @@ int FromNameToPath(KIVIProduct_var& publishing, KIVUnicodeString& path,
                    KIVListValKIVBaseUnknown_var*& products, KIVUnicodeString& publicName,
                    int& depth);
 
-/// Follows a path that may also climb with "..". The new list is handed out also on failure.
+/// Follows a path that may also climb with "..". `products` receives a new list of the products on
+/// the path, also when a name is missing: then of those before it.
 HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& path,
                                    KIVUnicodeString& publicName,
                                    KIVListValKIVBaseUnknown_var*& products, int& depth);
 
-/// Answers the path to store for a path that a program has passed, with the names that the user
-/// sees today. The two can differ: in a stored path, a name can also stand for an object that had
-/// it before. A name that no component or publication has stays as it is. With `isStored`, the
-/// program has read the path from an object; the answer then leads to the same target.
+/// A program has passed a path with the names that the user sees today. Answers the path to store
+/// in its place: in a stored path, a name can stand for an object that had it before a rename, so
+/// another object with this name has to be written differently. A name that no component or
+/// publication has stays as it is. With `isStored`, `path` is a stored path itself, which the
+/// program has read from an object; the answer then leads to the same target.
 KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicodeString& path,
                                    bool isStored = false);
 
@@ -72,15 +74,18 @@ void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
 /// and for an empty name.
 KIVUnicodeString PrdWithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name);
 
-/// Does the same as FromOldPathToNewPath, for a path that ends at a product.
+/// Puts a new name into one step of a path of steps. `position` counts the steps from 0. Step 1 has
+/// to be a component, and is written as "Components:name".
 void FromOldPathToNewPathProduct(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                                  KIVUnicodeString& newPath, int position);
 
 /// The number of instance names in a path to a publication.
 int PrdCountInstanceNames(const KIVUnicodeString& path);
 
-/// The number of instance steps in a path of steps.
+/// The number of components that a path of steps passes: 1 for
+/// "Components:Bolt.1!Parameters:Mass!".
 int FromPathToDepth(KIVUnicodeString& technoPath);
 
-/// The kind of object at the end of a path of steps; PRDLinkNone for an empty path.
+/// The kind of object to which a path of steps leads, such as a parameter; PRDLinkNone for an empty
+/// path.
 void IdentifyTechnoPath(KIVUnicodeString& technoPath, PRDLinkType& type);

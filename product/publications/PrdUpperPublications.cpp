@@ -177,7 +177,9 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
     if (candidate->HasValue(kPrdKeys.PUBLISHING_Pointage)) {  // older data
       return path == name && candidate->GetObject(kPrdKeys.PUBLISHING_Pointage) == publisher;
     }
-    // The path may have a former name. Most paths end at another name, and need not be followed.
+    // Compare the names first: most paths end at another publication, and need not be followed. A
+    // path may have a name that the publication had before, so PrdPresentName looks up today's
+    // name.
     if (PrdPresentName(publisher, PrdNamed::Publication, PrdLastElement(path)) != name)
       return false;
     const PrdPublicName lower = PrdLowerNameOf(candidate);
