@@ -48,8 +48,9 @@ struct UpdateDepth {
   }
 };
 
-/// The scope of an update in the update listener. The outermost update opens and closes it. An
-/// error closes it at any level.
+/// Tells the update listener which references an update includes (GetUpdateScope), for as long as
+/// this object lives. Inside another update it changes nothing, but an exception ends the scope at
+/// any level.
 class UpdateScope {
  public:
   explicit UpdateScope(const KIVIProduct_var& product)
@@ -226,8 +227,8 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     const KIVIProduct_var product(this);
     UpdateDepth::Read();
 
-    // Components are updated before the constraints on them. With an empty scope, the constraints
-    // are not updated.
+    // Components are updated before the constraints on them. With the setting "UpdDepth" at 0,
+    // CleanUpdateScope empties the scope, so that UpdatePrerequisites updates no component.
     const KIVISpecObject_var geometry = product->GetDiscipline("ASMGEOMETRY", 0);
     if (scope.IsOutermost()) {
       if (geometry && !UpdateDepth::IsDeep()) scope.Listener()->CleanUpdateScope();

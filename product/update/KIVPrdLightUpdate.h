@@ -19,13 +19,13 @@ class KIVPrdLightUpdate {
   /// the cache counts as up to date.
   KIVPrdLightUpdate(References& locked, bool isForced) : m_locked(locked), m_isForced(isForced) {}
 
-  /// Gives light updates to the feature and to what lies below it, where that is enough. Answers
-  /// whether the feature is up to date afterwards.
+  /// Renews the stamps of the feature and of what lies below it, where nothing has to be computed
+  /// (a light update). Answers whether the feature is up to date afterwards.
   bool CheckUpdate(const KIVISpecObject_var& feature);
 
-  /// The references that are out of date or have a component that is, unless they need a real
-  /// update. When there are none, a check changes nothing. The time depends on the number of
-  /// features that are out of date, and not on the size of the structure.
+  /// The references that are out of date, or have a component that is, and for which a light update
+  /// may be enough. When there are none, CheckUpdate would change nothing. The time depends on the
+  /// number of features that are out of date, and not on the size of the structure.
   std::vector<KIVIProduct_var> ListPlacesWithWork() const;
 
   /// Whether the feature itself is up to date by its mark and stamps. Tests that its class adds are

@@ -28,8 +28,8 @@ bool AreShapesLoaded(KIVIProduct_var reference) {
   return SUCCEEDED(KIVPrdWorkModeServices::CurrentWorkMode(mode, reference)) && mode == "EditMode";
 }
 
-/// Whether the assembly is flexible. Most products have no components, and are rigid unless they
-/// were made flexible. They are answered without an extension.
+/// Whether the assembly is flexible. A product without components is rigid unless it was made
+/// flexible. Most products are such, and no KIVIBlockMovable extension is made to ask them.
 bool IsSoft(const KIVIProduct_var& product) {
   const bool hasComponents =
       KIVISpecAttrAccess_var(product)->HasValue(kPrdKeys.ASMPRODUCT_Component);
@@ -177,8 +177,8 @@ bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& in
     m_lastSeenStamp.reset();
   }
   SetFollowingItsRef(reference && NeedToFollowItsRef());
-  // A component of a rigid assembly shows the state of the stored component. That has to go out of
-  // date with its reference, so its inputs are found too.
+  // A copy in a rigid assembly is out of date when the stored component that it shows is. So the
+  // inputs of the stored component are found too, for it to go out of date with its reference.
   const KIVISpecObject_var feature(instance);
   if (!m_isFollowing && KIVSpecCopies::IsCopy(feature)) Of(feature->GetReference());
   return reference != nullptr;

@@ -44,8 +44,9 @@ class KIVPrdUpdateListener : public KIVEventSubscriber {
   void LockRefForUpdate(KIVIProduct* reference);
   void UnlockRefForUpdate(KIVIProduct* reference);
 
-  /// Opens the scope of an update, which holds the references of everything below the product.
-  /// Returns 1 when this call has opened it. The caller then has to call CleanUpdateScope.
+  /// Call it when an update of the product begins: the references of everything below the product
+  /// are the scope of the update, until CleanUpdateScope is called. Returns 1 when the caller has
+  /// to call that, and 0 inside another update, whose scope stays.
   int GetUpdateScope(const KIVIProduct_var& product);
   void CleanUpdateScope();
 
