@@ -36,8 +36,9 @@ class KIVPrdSettings {
   static unsigned char GetForceNoDefaultShapesOnOpen();
   static int ReframeMode();
 
-  /// Whether the user types the part number of a new product. Mode 0 is the plain option; mode 1
-  /// takes an absent option as yes while a session is captured or replayed. Any other mode: 0.
+  /// Whether the user types the part number of a new product. Modes 0 and 1 read the user's option.
+  /// When none is stored, mode 0 answers no, and mode 1 answers yes while KIVRecord records or
+  /// replays the session. Any other mode answers no.
   static unsigned char ManualInput(int mode);
 
   /// Activation mode of the shape cache: 0 off, -1 when there is no cache setting.

@@ -37,7 +37,8 @@ class KIVNavigAsmPartStruct : public KIVIAsmNavigateStruct {
   }
 
  private:
-  /// Asks the providers that documents register only while the user can order the tree.
+  /// Asks the module's own providers. Documents register these only while the user can order the
+  /// tree (KIVPrdDevelFlags::OrderingTree), and this function is for the other case.
   static void AskBuiltInProviders(PrdChildrenCollector& collect) {
     (void)(KIVPrdSettings::ProductsNode() ? collect(KIVNew<KIVProductsNodeProvider>())
                                           : collect(KIVNew<KIVProductChildrenProvider>()));

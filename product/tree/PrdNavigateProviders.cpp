@@ -59,7 +59,8 @@ struct Breakdown {
   KIVIPCORoot_var root;  ///< The object that is shown in place of the components, if any.
 };
 
-/// Adds the sets of the reference that answer the interface. E_FAIL when there are none.
+/// Adds the children of the reference that answer the interface, such as its parameter sets. E_FAIL
+/// when there are none.
 HRESULT ProvideSets(const KIVIProduct_var& product, const char* interfaceName, Children** list) {
   const KIVIDescendants_var reference = ReferenceOf(product);
   KIVListValKIVISpecObject_var sets;
@@ -126,7 +127,8 @@ HRESULT KIVPrdMaterialProvider::GetChildren(KIVBaseUnknown* object, Children** l
   for (const KIVBaseUnknown_var& child : children) ProvideNavigable(child, list);
   if (!children.IsEmpty()) return S_OK;
 
-  // A material has no children when its link is broken.
+  // A material without children has a broken link. The tree shows it only when the user's settings
+  // say so.
   if (PrdReadSetting("MaterialOptionsSettings", "DisplayBrokenLinkInSpectree", 0) != 1) {
     return E_FAIL;
   }

@@ -55,7 +55,7 @@ class KIVPrdRelationsProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// Adds the sets of user features of the product.
+/// Adds the sets of user features (KIVIUdfFeatureSet) that the reference of the product has.
 class KIVPrdTemplatesProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdTemplatesProvider)
 
@@ -64,7 +64,7 @@ class KIVPrdTemplatesProvider : public KIVINavigateProvider {
   HRESULT GetChildren(KIVBaseUnknown* object, KIVListPtrKIVBaseUnknown** list) override;
 };
 
-/// Adds the clusters that are plugged into the product.
+/// Adds the clusters of the product: groups that another application has added to its reference.
 class KIVPrdNavClusterProvider : public KIVINavigateProvider {
   KIV_CLASS(KIVPrdNavClusterProvider)
 

@@ -160,7 +160,8 @@ class PrdPublicMember final : public KIVINavigateObject,
     const KIVPathElement_var path = KIVNew<KIVPathElement>();
     const KIVITechnoLinkable_var origin = stored->GetFather();
     const KIVISpecAttrTechno_var paths(stored);
-    // `named` is not used: in a part that is edited alone, it may be another object.
+    // Only the steps are used. `named` receives the object that has the name in the stored path,
+    // and may not be `parameter`: that can have been renamed while its part was edited alone.
     KIVBaseUnknown_var named;
     KIVListPtrKIVITechnoLinkable steps;
     if (origin && paths) {

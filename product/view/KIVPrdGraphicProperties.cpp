@@ -132,8 +132,8 @@ class KIVPrdGraphicProperties final : public KIVExtIVisProperties {
     return result;
   }
 
-  /// In the older form of these properties, an assembly without a shape is hidden by hiding its
-  /// components. False when it has no components.
+  /// For assemblies with the older KIVIAsmGraphicProperties: when the assembly has no shape, it is
+  /// shown or hidden by showing or hiding its components. False when this was not done.
   bool PushDownShow(const KIVVisPropertiesValues& values, int geometryType, unsigned sub,
                     int flag) {
     const KIVIAsmGraphicProperties_var older(this);

@@ -36,7 +36,8 @@ void KIVProdListAllVisualizableInstances(const KIVSpecIterator* instances,
 /// The children of the product in a 3D view, as a new list; null when there are none.
 KIVListValKIVBaseUnknown_var* PrdGiveVisualChildren(KIVIProduct_var& product);
 
-/// Switches the forced display of a document's application containers.
+/// With `force`, the 3D view of the document also shows the containers of applications; without it,
+/// no longer.
 void PrdForceCompoundVisualization(KIVDocument* document, unsigned char force);
 
 /// Connects the view of a shape to the model events of its product, or disconnects it.

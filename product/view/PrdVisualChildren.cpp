@@ -75,7 +75,8 @@ KIVNotification_var ChangeOfContainer(const KIVI3DGeoVisu_var& container, KIVBas
 
 }  // namespace
 
-/// Adds the clusters that are plugged into a reference to the 3D view of each of its instances.
+/// Adds clusters to the 3D view of a product. They are groups that another application has added to
+/// the product's reference, so all instances show them.
 class KIVPrd3DClusterProvider final : public KIVI3DVisuProvider {
   KIV_CLASS(KIVPrd3DClusterProvider)
 
