@@ -36,8 +36,8 @@ void KIVProdListAllVisualizableInstances(const KIVSpecIterator* instances,
 /// The children of the product in a 3D view, as a new list; null when there are none.
 KIVListValKIVBaseUnknown_var* PrdGiveVisualChildren(KIVIProduct_var& product);
 
-/// With `force`, the 3D view of the document also shows the containers of applications; without it,
-/// no longer.
+/// Adds the first application container that has a 3D view to the view of the document's root
+/// product or, with `force` 0, removes it from there.
 void PrdForceCompoundVisualization(KIVDocument* document, unsigned char force);
 
 /// Connects the view of a shape to the model events of its product, or disconnects it.
