@@ -30,7 +30,8 @@ class KIVExtIVisu : public KIVI3DGeoVisu {
   /// - KIVModifyShowAttribut, KIVModifyVisProperties: this object gets the new look.
   int ModifyRep(const KIVNotification& notification) override;
   void UnreferenceRep() override;
-  /// See KIVI3DGeoVisu. E_FAIL while this object is not shown.
+  /// Appends to `path` the representations that draw the objects of `model`, from this object down.
+  /// E_FAIL while this object is not shown.
   HRESULT BuildRepPath(const KIVPathElement& model, KIVRepPath& path) override;
   /// Calls BuildRepPath on the topmost element of the path that is shown.
   HRESULT BuildHighlightLook(const KIVPathElement& selected, KIVRepPath& path) override;

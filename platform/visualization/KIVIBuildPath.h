@@ -4,7 +4,7 @@
 
 class KIVPathElement;
 
-/// Makes the path to a shape, an element of one or a parameter below a given path.
+/// Makes the path that leads down to this object: a shape, an element of a shape or a parameter.
 KIV_INTERFACE(KIVIBuildPath, "")
 class KIVIBuildPath : public virtual KIVBaseUnknown {
  public:

@@ -7,6 +7,7 @@
 KIV_INTERFACE(KIVIModelFather, "")
 class KIVIModelFather : public virtual KIVBaseUnknown {
  public:
-  /// A new list of the objects right above this one, in the order of their connection.
+  /// A new list of the objects that get the notifications of this one, in the order in which
+  /// KIVIModelEvents::ConnectTo has connected it to them.
   virtual KIVListValKIVBaseUnknown_var* ListConnected() = 0;
 };

@@ -43,7 +43,7 @@ class KIVRep : public virtual KIVBaseUnknown {
   KIVUnicodeString GetModelName() const;
 
   enum { ImposesColor = 4, ImposesOnAllLevels = 1024 };
-  /// Adds bits of the enumeration above to those already set.
+  /// Adds bits, such as ImposesColor, to those that are set already.
   void SetInheritanceMode(int bits) { inheritanceMode_ |= bits; }
   int GetInheritanceMode() const { return inheritanceMode_; }
   void SetValues(const KIVVisPropertiesValues& values);

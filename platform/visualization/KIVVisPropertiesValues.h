@@ -26,7 +26,8 @@ enum KIVVisGeometryType : int {
   KIVVisLook = 5     ///< colour, opacity, inheritance, thickness and line type
 };
 
-/// The types of a group, in the order given above; none for any other number.
+/// The property types that belong to a KIVVisGeometryType, in the order in which its comment lists
+/// them; none for any other number.
 std::span<const KIVVisPropertyType> KIVVisTypesOf(int geometryType);
 
 /// What a read returns when the object does not set the property. SUCCEEDED() is true for it.
