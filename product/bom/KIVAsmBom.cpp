@@ -144,7 +144,8 @@ void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRa
     if (!product) continue;
     const KIVISpecObject_var first =
         part <= m_firstInstances.Size() ? m_firstInstances[part] : nullptr;
-    // The row has no link: there is no frame for a part, nor for an assembly that counts as a part.
+    // A row of the recapitulation links to no frame: a part has none, and neither has an assembly
+    // that counts as a part.
     AddRow(BomRecapLineTag, product, columns, counts[part], first,
            names.Take(PrdBillNameOf(product), first));
   }

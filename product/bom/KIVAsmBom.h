@@ -17,7 +17,8 @@ class KIVAsmBom {
 
   // Building, in this order (KIVAsmBom.cpp).
 
-  /// Adds the three leading rows, which only the top bill has.
+  /// Adds the first three rows: the title, the column names of the frames, and those of the
+  /// recapitulation. Only the top bill has them.
   void InitMotif();
 
   /// Tells for which products the bill shows no number.
@@ -80,8 +81,9 @@ class KIVAsmBom {
 
   // Settings of the session, shared with the listing report (PrdBomSettings.cpp).
 
-  /// The columns of the frames, of the recapitulation and of the report, by the names that the user
-  /// sees. After one of the first two is set, neither has default columns any more: set both.
+  /// The columns of a bill's frames, of its recapitulation and of the listing report, by the names
+  /// that the user sees. Frames and recapitulation have default columns until the columns of one of
+  /// them are set: then set both.
   static KIVListValKIVUnicodeString GetProperties();
   static KIVListValKIVUnicodeString GetPropertiesRecap();
   static KIVListValKIVUnicodeString GetPropertiesReport();
@@ -112,14 +114,15 @@ class KIVAsmBom {
     KIVUnicodeString border, rule, columnTitles;
   };
 
-  /// Adds a row with a value for each column. `first` is the occurrence whose number is written,
-  /// when it has one; may be empty.
+  /// Adds a row with a value for each column. The row gets the item number of the occurrence
+  /// `first`, if that has one; `first` may be empty.
   void AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
               const KIVListValKIVUnicodeString& columns, int quantity,
               const KIVBaseUnknown_var& first, const KIVUnicodeString& name);
   KIVUnicodeString NumberOf(const KIVIProduct_var& product, const KIVBaseUnknown_var& first) const;
 
-  /// The names of the columns, from the leading rows. Empty for a bill without leading rows.
+  /// The column names that InitMotif has added for the frames, and those for the recapitulation.
+  /// Empty for a bill without them.
   KIVListValKIVUnicodeString FrameColumnNames() const;
   KIVListValKIVUnicodeString RecapColumnNames() const;
 

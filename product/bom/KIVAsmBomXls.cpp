@@ -198,8 +198,8 @@ void KIVAsmBom::ConvertFromGenericToXls(int& row) {
   }
 }
 
-// Whether the printer may repeat the names of the frames' columns above every page. The
-// recapitulation can go on there, so its columns must have the same names.
+// Whether the printer may repeat the column names of the frames above every page. The
+// recapitulation can go on over several pages, so its columns must have the same names.
 bool KIVAsmBom::IsTitleForAll() const {
   const KIVListValKIVUnicodeString frame = FrameColumnNames(), recap = RecapColumnNames();
   return recap.Size() <= frame.Size() && std::equal(recap.begin(), recap.end(), frame.begin());

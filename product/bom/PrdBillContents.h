@@ -8,8 +8,8 @@
 #include "product/interfaces/KIVIProduct.h"
 
 /// What a bill lists for a product: its frame, and the parts below it. Equal products share one
-/// content. Two products of the same reference have different ones only when a component counts in
-/// one of them alone.
+/// content. Two products of the same reference have different contents only when the bill leaves
+/// out a component in one of them.
 struct PrdBillContent {
   struct Row {
     const PrdBillContent* what;
