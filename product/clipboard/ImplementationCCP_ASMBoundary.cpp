@@ -240,8 +240,8 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
 
   const bool hasSelection = selection && !selection->IsEmpty();
   if (IsClipboard()) {
-    // The clipboard holds all its objects in order of creation, and the next copies are made in
-    // this order.
+    // The clipboard holds its objects in the order in which they were made. The paste makes its
+    // copies in the same order.
     boundary.Append(SpecBoundaryConvert(hasSelection ? *selection : PrdObjects(),
                                         KIVIContainer_var(this), format->GetName()));
     (void)ExtendBoundaryByCCPProviders(this, boundary, selection, format);

@@ -164,8 +164,8 @@ class RemainingReferences {
                   if (kept) m_kept.insert(source);
                 });
   }
-  /// Removes the remaining references from the associations again. Later steps change all copies
-  /// that are listed there, and delete them when the paste fails.
+  /// Takes the references that need no copy out of the associations again. Later steps change all
+  /// copies that are listed there, and delete them when the paste fails.
   ~RemainingReferences() {
     ForEachPair(m_associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
       if (HasStayed(source)) m_associations.AddAssociation(source, nullptr);
@@ -259,8 +259,8 @@ void TellProviders(const Associations& associations, const KIVIContainer_var& co
                                                    : KIVIPrdCCPProvider::StepPasted;
   for (const KIVIPrdCCPProvider_var& provider : providers) {
     if (registry) (void)registry->AddProvider(IID_KIVIPrdCCPProvider, provider);
-    // Last to first, so that a component gets its own record before its first instance could take
-    // that record.
+    // SetClone gives each copy the record of its source. Go from last to first, so that a component
+    // gets its own record before its first instance could be given that record.
     for (int i = associations.Size(); i >= 1; --i) {
       if (const KIVBaseUnknown_var copy = associations.IsAssociatedTo(i)) {
         (void)provider->SetClone(format, associations.WasAssociatedTo(i), copy, step);

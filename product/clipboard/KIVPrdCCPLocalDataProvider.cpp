@@ -57,7 +57,8 @@ struct KIVPrdCCPLocalDataProvider::Entry {
 /// The records of one format.
 class KIVPrdCCPLocalDataProvider::Collect {
  public:
-  /// The earliest record that belongs to the object at this step, or null.
+  /// The first record that belongs to `object` at this step of the copy (see Entry::Matches), or
+  /// null.
   Entry* LookUpRecord(const KIVBaseUnknown* object, StepEnum step) {
     if (!object || step < StepAny || step > StepPasted) return nullptr;
     const KIVBaseUnknown* const component = object->GetImpl();

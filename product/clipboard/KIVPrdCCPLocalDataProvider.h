@@ -22,7 +22,8 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   /// it any more.
   static HRESULT SharedProvider(KIVPrdCCPLocalDataProvider*& provider);
 
-  /// Puts a component of the target's reference where its source stood at the copy.
+  /// Places the pasted component, which lies in the target's reference, where its source stood when
+  /// the user copied it.
   HRESULT PastePosition(const KIVFormat* format, const KIVBaseUnknown* pasted,
                         const KIVBaseUnknown* target);
 
@@ -39,8 +40,8 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   /// What was recorded for the object; an empty record when there is none.
   const KIVPrdCCPRecord& RecordOf(const KIVFormat* format, const KIVBaseUnknown* pasted);
 
-  /// Restores the records of the copy before, after a copy has failed while its data was being
-  /// collected. The clipboard keeps its old content, to which they belong.
+  /// Restores the records of the former copy, when a new copy has failed while its data was being
+  /// collected. The clipboard still holds the objects to which they belong.
   void TakeBackCollect(const KIVFormat* format);
 
   // KIVIPrdCCPProvider
@@ -63,9 +64,11 @@ class KIVPrdCCPLocalDataProvider : public KIVIPrdCCPProvider {
   KIVPrdCCPLocalDataProvider();
   ~KIVPrdCCPLocalDataProvider() override;
 
-  /// The records of the format; null for a format without records.
+  /// The records of the products that were copied in this format; null for a format without
+  /// records.
   Collect* CollectOf(const KIVFormat* format);
-  /// The record of the object, with its stages; null when there is none.
+  /// Finds the record of a product. `object` is the copied product, its clone in the clipboard or
+  /// the pasted product. Null when there is no record.
   Entry* EntryOf(const KIVFormat* format, const KIVBaseUnknown* object, StepEnum step = StepAny);
 
   std::array<std::unique_ptr<Collect>, 3> m_collects;

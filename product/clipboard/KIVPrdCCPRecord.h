@@ -28,15 +28,16 @@ class KIVPrdCCPRecord {
     if (contexts.IsEmpty()) return;
     m_contexts = std::make_shared<PrdContextsElsewhere>(std::move(contexts));
   }
-  /// Keeps the formulas that use the part of a component. Call it when the component is cut.
+  /// Keeps the formulas that use the part of a component. Call it when the component is cut;
+  /// MoveFormulasTo makes the formulas use the pasted part.
   void KeepFormulas(std::shared_ptr<const PrdFormulasOver> formulas) {
     m_formulas = std::move(formulas);
   }
   void MoveFormulasTo(const KIVIProduct_var& pasted) const {
     if (m_formulas) m_formulas->MoveTo(pasted);
   }
-  /// The copied component. Empty for a copy when nothing in the clipboard was designed in a
-  /// context.
+  /// The copied component. Only kept for a cut, or when something in the clipboard was designed in
+  /// a context; otherwise empty.
   const KIVIProduct_var& Component() const { return m_component.Former(); }
   /// The copied component, if it still exists. Empty when it was cut and the pasted product has
   /// taken its place.
@@ -55,7 +56,8 @@ class KIVPrdCCPRecord {
   void KeepPlace(const KIVIProduct_var& source, const KIVISpecObject_var& component,
                  const KIVISpecObject_var& clone);
   /// Call it before a pasted component is added to the target's reference. When the component was
-  /// cut from that reference, the answer gives it its former place back. Otherwise null.
+  /// cut from that reference, returns the object that gives it its former place back; otherwise
+  /// null.
   std::unique_ptr<const KIVSpecSuccession> PlaceFor(const KIVISpecObject_var& pasted,
                                                     const KIVIProduct_var& target) const;
   /// Whether the product was cut from the reference of this target.
@@ -67,14 +69,15 @@ class KIVPrdCCPRecord {
     const KIVIProduct_var father = m_father.Present();
     return father && PrdDocumentOf(father) == PrdDocumentOf(target->GetReferenceProduct());
   }
-  /// Whether the product was cut from this very target, as the assembly shows it. Then nothing
-  /// changes in the design of the target, whatever place or colour the assembly gives the
-  /// component.
+  /// Whether the product was cut from this very target, as an assembly above shows it. A paste then
+  /// gives the component in the target's reference its own place and colour back, and not those
+  /// that the assembly shows.
   bool ComesBackTo(const KIVIProduct_var& target) const { return m_shownIn.Present() == target; }
 
   const KIVMathTransformation& Position() const { return m_position; }
 
-  /// Applies everything but the position. E_FAIL when the target does not show the pasted product.
+  /// Gives the pasted product all that the record holds, such as its name, activation and shape,
+  /// but not the position. E_FAIL when the target does not show the pasted product.
   HRESULT Apply(const KIVIProduct_var& source, const KIVIProduct_var& pasted,
                 const KIVIProduct_var& target) const;
 
@@ -90,9 +93,8 @@ class KIVPrdCCPRecord {
     KIVIPrdRepresentation_var ofPart;  ///< The representation itself. It tells its present name.
   };
 
-  /// Synchronizes the connectors of a rigid product with its components, which come with their
-  /// positions. With "PS_CCP_FlexibleInRootCtx" set, a flexible product from another document
-  /// becomes rigid.
+  /// Makes the connections of a rigid product join the same connectors as those of its reference.
+  /// With "PS_CCP_FlexibleInRootCtx" set, a flexible product from another document becomes rigid.
   void SoftProdCCP(const KIVIProduct_var& shown, const KIVIProduct_var& target) const;
   void ActivateShape(const KIVIProduct_var& source, const KIVIProduct_var& shown) const;
 

@@ -69,7 +69,8 @@ void ForgetInstanceDescriptions(const PrdObjects& objects) {
   }
 }
 
-/// Pastes the configuration objects. Answers the ones that the target has accepted.
+/// Pastes those of the objects that are breakdowns of the product (KIVIPCORoot). Answers the ones
+/// that the target has accepted.
 PrdObjects PasteBreakdowns(const PrdObjects& objects, const KIVIProduct_var& target) {
   PrdObjects taken;
   const KIVIPCOManager_var manager(target);
@@ -228,10 +229,10 @@ class Placement {
     }
   }
 
-  /// Gives all new local references, at and below this one, a part number that is free in their
-  /// document. Then activates their components as they were. Links and inputs in these references
-  /// register with their targets, which then tell them of renames. `isBack`: `top` was cut from
-  /// this document.
+  /// Gives each new local reference, from `top` down, a part number that is free in its document,
+  /// or its former number when `top` was cut from that document (`isBack`). The components in these
+  /// references then follow their activation parameters. Links and inputs in them register with
+  /// their targets, which then tell them of renames.
   void NameNewReferences(const KIVIProduct_var& top, bool isBack) {
     for (std::vector<KIVIProduct_var> open{top}; !open.empty();) {
       const KIVIProduct_var reference = std::move(open.back());
@@ -256,8 +257,8 @@ class Placement {
     }
   }
 
-  /// Calls `visit` for the products below, last to first, each with the product for which its
-  /// record was made.
+  /// Calls `visit` for all products below `product`, last to first. Its second argument is the
+  /// product that has the record: the same one, or the stored component that it shows.
   template <class Visit>
   void ForEachBelow(const KIVIProduct_var& product, Visit visit) {
     // Providers of applications may have data for every product, so the copies (KIVSpecCopies) of

@@ -31,5 +31,6 @@ bool IsLastInstanceOfLocalReference(const KIVIProduct_var& product);
 /// Empty when there is none.
 KIVIProduct_var FindDatabaseProductWithShape(const PrdObjects& boundary);
 
-/// Whether the rules of safe save let anything be pasted into these targets, which may be null.
+/// Whether the rules of data management ("safe save") let anything be pasted into these targets,
+/// which may be null.
 bool IsPasteAllowedOn(const PrdObjects* targets);

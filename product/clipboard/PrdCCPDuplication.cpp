@@ -115,8 +115,8 @@ void ComputeCopyPartNumber(const KIVPrdTemporaryDocumentName& name,
     fileName = prefix + name.fileName;
     partNumber = prefix + name.partNumber;
     if (inUse.contains(InUpperCase(fileName)) || PrdHasFileBeside(user, fileName)) continue;
-    // In files of older versions a part number can contain characters that are forbidden with any
-    // prefix.
+    // In files of older versions, a part number can contain characters that are forbidden now. The
+    // substitute `name.stem` then takes its place.
     if (FAILED(KIVPrdServices::CheckForbiddenSymbols(partNumber))) partNumber = prefix + name.stem;
     if (PrdTestUniquePartNumber(nullptr, partNumber, root)) return;
   }

@@ -10,7 +10,7 @@
 /// must not get the file name of an earlier one that is closed. Make one for each command.
 class PrdFileNamesInUse {
  public:
-  /// Adds the names of documents that were opened since the last call.
+  /// Adds the names of documents that were opened since the last call, and returns all names.
   const std::unordered_set<KIVUnicodeString>& Collect();
 
   /// The number of the latest copy of this file; 0 before the first. All numbers up to this one are

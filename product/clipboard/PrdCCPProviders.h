@@ -16,8 +16,8 @@ using PrdCopyDataProviders = std::vector<KIVIPrdCCPProvider_var>;
 /// Lists the KIVICCPProvider objects for a container. E_INVALIDARG when `container` is none.
 HRESULT ListCCPProviders(const KIVBaseUnknown* container,
                          std::vector<KIVICCPProvider_var>& providers);
-/// Appends the objects that the providers add for each selected product. Without a selection, they
-/// are asked for each object of the boundary.
+/// Appends to `boundary`, the list of all objects to copy, what the providers add for each selected
+/// product. Without a selection, they are asked for each object that is listed already.
 HRESULT ExtendBoundaryByCCPProviders(const KIVBaseUnknown* container, PrdObjects& boundary,
                                      const PrdObjects* selection, const KIVFormat* format);
 /// Removes the objects that the providers exclude for each selected product.

@@ -15,8 +15,8 @@ class KIVFormat;
 struct PrdCopyAsNew {
   /// The last root product that was copied with its whole document. Empty when there was none.
   KIVIProduct_var root;
-  /// The user has cut the last instance of a local reference. The cut then offers this format only.
-  /// References in other documents are still shared, as after any other cut.
+  /// The user has cut the last instance of a local reference. The clipboard can then only be pasted
+  /// as new references. References in other documents are still shared, as after any other cut.
   bool isMove = false;
   /// For a move: each local reference in the clipboard, and each shape or constraint that belongs
   /// to one, with the original from which it was cloned.
@@ -28,7 +28,8 @@ bool PrdDuplicatesDocuments(const KIVFormat* format);
 
 /// A removal begins: the warning about a deleted design context may be shown once more.
 void MarkEmptyRemoveBoundary();
-/// Whether the warning may be shown. True once after each MarkEmptyRemoveBoundary.
+/// Whether the warning about a deleted design context may be shown. True once after each
+/// MarkEmptyRemoveBoundary.
 bool TakeEmptyRemoveBoundaryFlag();
 
 /// Whether dragging makes new references: "DragAndDropFormat" is "Breaklink". Read once.

@@ -15,7 +15,8 @@
 
 namespace {
 
-/// Lets the receiving document share providers and undo with that of the copy's reference.
+/// Lets the document `pointing`, which receives a copy, share providers and undo with the document
+/// `pointed`, which has the reference of the copy.
 void JoinDocuments(KIVDocument* pointing, KIVDocument* pointed) {
   if (!pointing || !pointed || pointing == pointed) return;
   if (const KIVEPrdProvidersCalls_var providers{pointed}) {

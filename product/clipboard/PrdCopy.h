@@ -7,7 +7,7 @@
 HRESULT PrdCopySourceAndPlugToTarget(const KIVIProduct_var& source, const KIVIProduct_var& target,
                                      KIVIProduct_var& copy);
 
-/// Does the same as PrdCopySourceAndPlugToTarget. When `instantiateAs` is given, the new instance
-/// of `source` also gets the own values of that product.
+/// Copies `source` into `target` as PrdCopySourceAndPlugToTarget does. When `instantiateAs` is
+/// given, the copy gets the own values of that product in place of those of `source`.
 HRESULT PrdCopySourceAndPlugToTarget2(const KIVIProduct_var& source, const KIVIProduct_var& target,
                                       KIVIProduct_var& copy, const KIVIProduct_var& instantiateAs);
