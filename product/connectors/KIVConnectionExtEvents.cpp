@@ -53,7 +53,8 @@ void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
     if (LosesItsLastConnector(family, connector)) {
       (void)KIVPrdProxyServices::RemoveProxy(family.Attributes(), /*list=*/true);
     }
-    // `connector` can be null. So the family looks up its connector again, whichever was removed.
+    // `connector` can be null. So make the family look up its connector again, whichever one was
+    // removed.
     const KIVNoLoadScope noLoad;
     const KIVIVirtualLink_var link(family.Feature());
     (void)link->SetState(KIVVirtualLinkUnresolved);

@@ -103,9 +103,9 @@ bool ListWayDown(const KIVIProduct_var& top, KIVIProduct_var product,
   return product != nullptr;
 }
 
-/// Call it when `renamed` has got a new name, which the path does not contain yet. Whether the
-/// instance name at this level of the path, which leads down from `top`, stands for `renamed`. When
-/// no component has the former name any more, the path ends at the father of `renamed`.
+/// Call it when `renamed` has got a new name, and the path still contains the former one. Whether
+/// the path, which leads down from `top`, names `renamed` at this level. Unless another component
+/// has the former name now, the path ends at the father of `renamed`.
 bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString& path, int level,
                               const KIVIProduct_var& renamed) {
   const KIVNoLoadScope noLoad;

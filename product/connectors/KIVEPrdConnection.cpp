@@ -118,10 +118,11 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public PrdConnectorLis
     manager = nullptr;
     const KIVIExtendable_var extThis(this);
     KIV_ASSERT(!!extThis);
-    // Files of older versions can have a manager on an instance, beside the one on its reference.
+    // In files of older versions, an instance can have a manager of connections or links of its
+    // own, beside the one on its reference. Only make one when there is none.
     if (PrdListExtensions(GetImpl(), iid).IsEmpty()) {
-      // The manager is made on the reference, so all instances show it. An instance with a manager
-      // of its own would have two as soon as the reference gets one.
+      // The manager of connections or links is made on the reference, so all instances show it. An
+      // instance with a manager of its own would have two as soon as the reference gets one.
       const ManagerHome& home = wanted.IsComplete() ? wanted : standard;
       const KIVIExtendable_var original(PrdReferenceObjectOf(GetImpl()));
       if (KIVDocument* document = PrdDocumentOf(original)) PrepareContainer(document, home, create);
@@ -152,7 +153,8 @@ class KIVEPrdCxManager final : public KIVPrdManagerAdapter {
 KIV_DEFINE_CLASS(KIVEPrdCxManager, KIVPrdManagerAdapter, KIVCodeExtension, "PRDCXMANAGER")
 KIV_TIE(KIVIPrdConnections, KIVEPrdCxManager)
 
-/// A holder has no roles: it answers what it holds whatever role is asked for.
+/// Points at connections that another object owns. A holder has no roles: it answers all that it
+/// holds, whatever role is asked for.
 class KIVPrdCxHolder : public KIVIPrdConnections {
   KIV_CLASS(KIVPrdCxHolder)
 

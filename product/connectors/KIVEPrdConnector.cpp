@@ -156,8 +156,8 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
   (void)SynchronizeAllInstances(nullptr, nullptr);
 }
 
-/// Stores the target in one of the two attributes, and clears the other. When no link can name the
-/// target, the connector keeps the one that it has.
+/// Stores the target as a path where one can be made, otherwise as a link, and clears the other
+/// attribute. When no link can name the target, the connector keeps its former target.
 void KIVEPrdConnector::StoreTarget(const KIVILinkableObject_var& target) {
   const KIVISpecAttrAccess_var attributes(this);
   if (target && FAILED(attributes->SetSpecObject(kPrdKeys.CONNECTOR_ShapeConnector, target))) {
@@ -268,9 +268,9 @@ KIVILinkableObject_var KIVEPrdConnector::GiveTarget() {
   return pointed;
 }
 
-/// Whether the geometry of the connector was deleted. Without a link this is so when the connector
-/// still has a time stamp of geometry. With a link into a closed document it is so unless the
-/// product may have a shape from that document.
+/// Whether the geometry of the connector was deleted. If the connector has no link to it, a time
+/// stamp that is still stored tells so. If the link leads into a closed document, the geometry
+/// counts as deleted unless the product may have a shape from that document.
 bool KIVEPrdConnector::HasLostTarget() {
   const KIVIProduct_var product(GiveAssociatedConnectable());
   if (!product || !product->GetReferenceProduct() || HasPath() || _GetPointed()) return false;

@@ -77,7 +77,7 @@ class KIVEPrdConnector : public PrdLoggedFeature,
   /// while frozen.
   HRESULT CloseYourEyes();
 
-  /// Tells the users of the connector what `kind` says. When geometry has changed or a connector is
+  /// Tells the users of the connector of the event. When geometry has changed or a connector is
   /// removed, also tells the copies of this connector.
   void OnConnectorWarning(const PrdConnectorEvent& event) override;
 

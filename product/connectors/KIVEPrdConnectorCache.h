@@ -19,8 +19,9 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
-  /// Tells whether anything has changed since the target was looked up. Undo and redo announce
-  /// nothing, so the time stamps and the component are compared each time.
+  /// The state of the connector and its part when m_target was looked up. GiveReferenceObject
+  /// compares it with the present state at each call, since an undo or a redo sends no
+  /// notification.
   struct Version {
     KIVBaseUnknown_var part;
     unsigned resets = 0;

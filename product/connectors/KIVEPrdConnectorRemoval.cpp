@@ -107,8 +107,8 @@ void KIVEPrdConnector::ReleaseProxyOnPub(const KIVListValKIVBaseUnknown_var& pub
   }
 }
 
-/// Called when a copy of a connector is removed. The publications that point at the copy get the
-/// target of their references again.
+/// Called when a copy of a connector is removed. A publication that points at this copy then points
+/// at the target of its own reference again.
 void KIVEPrdConnector::ResetPointerPubCtor(const KIVListValKIVBaseUnknown_var& publications) {
   for (const KIVISpecObject_var publication : publications) {
     const KIVISpecAttrAccess_var original = PrdReferenceObjectOf(publication);

@@ -11,7 +11,8 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
 
-/// Undo record: after an undo or a redo, the connector compares its geometry again.
+/// Undo record: after an undo or a redo, the connector compares the stamp of its geometry with the
+/// stored one again.
 class KIVProdUndoConnector final : public KIVPrdSmallRecord {
   KIV_CLASS(KIVProdUndoConnector)
 

@@ -18,15 +18,15 @@ class KIVPrdConnectionServices {
                               const KIVUnicodeString& family, unsigned char flag,
                               KIVIContainer* container);
 
-  /// Finds connections whose connectors do not lie below the product that has the connection, and
-  /// makes them use the right ones.
+  /// Repairs connections that join a connector outside the structure of their own product: each
+  /// joins the copy of that connector inside the structure instead.
   static void LaunchConnectionUpgrade(KIVIContainer_var container);
 
-  /// Does the same as LaunchConnectionUpgrade for the connections of some disciplines.
+  /// Repairs the connections of some disciplines, as LaunchConnectionUpgrade does.
   static void DisciplineConnectionUpgrade(KIVListValKIVBaseUnknown_var disciplines);
 
-  /// Does the same as LaunchConnectionUpgrade for one connector of a family. Answers the connector
-  /// to use.
+  /// Repairs one connector of a family, as LaunchConnectionUpgrade does for all. Answers the
+  /// connector that the family holds then.
   static KIVISpecObject_var UpgradeConnectionLink(KIVIConnection_var connection,
                                                   KIVISpecAttrAccess_var family,
                                                   KIVISpecObject_var connector, int position);

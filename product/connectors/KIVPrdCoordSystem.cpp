@@ -77,8 +77,8 @@ class SlaveConstrained final : public KIVPrdSmallRecord {
   const KIVICSConstraintStatus_var m_slave;
 };
 
-/// The masters at the first two levels below a root, and the slaves at the second level that still
-/// need their constraints.
+/// The coordinate systems for KIVPrdCoordSystem::Update: the masters at the first two levels below
+/// a root, and the slaves at the second level that are not yet constrained to a master.
 struct Pairing {
   explicit Pairing(const KIVIProduct_var& root) {
     for (const KIVIPSCoordinateSystem_var child : SystemsBelow(root)) {

@@ -17,16 +17,17 @@ class KIVPrdCoordSystem : public virtual KIVBaseUnknown {
   HRESULT AddInternalMaster(KIVIPSCoordinateSystem* master);
   HRESULT SetInternalSlave(KIVIPSCoordinateSystem* slave);
 
-  /// The slave among the product's components. The caller releases it; E_FAIL when there is none.
+  /// The slave coordinate system among the product's components. The caller releases it; E_FAIL
+  /// when there is none.
   HRESULT GetInternalSlave(KIVIPSCoordinateSystem*& slave);
 
-  /// Appends the masters among the product's components. A null list is made; the caller deletes
-  /// it.
+  /// Appends the master coordinate systems among the product's components. A null list is made; the
+  /// caller deletes it.
   HRESULT ListInternalMasters(KIVListValKIVBaseUnknown_var*& masters);
 
-  /// On a root product: constrains each flagged slave of a component to the master of its name,
-  /// unless that has been done. A slave that could not be constrained is tried again by the next
-  /// Update.
+  /// Called on a root product. Constrains the slave coordinate system of each component to the
+  /// master of the same name, if the slave is flagged for that and not constrained yet. After a
+  /// failure, the next Update tries again.
   HRESULT Update();
 
   HRESULT GetStatus(int& status);

@@ -36,8 +36,8 @@ std::optional<_SEQUENCE_octet> ExpectedLink(const KIVIConnector_var& connector) 
   return link;
 }
 
-/// The connector families of `object`, which is a connection. When it is a family, answers that
-/// one.
+/// The connector families of a connection. When `object` is itself a family, answers that one
+/// alone.
 std::vector<PrdConnectorFamily> FamiliesOf(const KIVBaseUnknown_var& object) {
   if (object->IsAKindOf("CONNECTORSFAMILY")) return {PrdConnectorFamily(object)};
   return PrdConnectorFamily::ListOf(object);

@@ -14,7 +14,7 @@ KIVListValKIVBaseUnknown_var* GetConnectorsFromProduct(const KIVIProduct_var& pr
 /// Lists the connectors of the product, then the virtual ones that it has at present.
 KIVListValKIVBaseUnknown_var PrdListConnectorsOfBothKinds(const KIVIProduct_var& product);
 
-/// Does what WarnPubsFromProductConnectors does, for the product and for each component below it.
+/// Calls WarnPubsFromProductConnectors for the product and for each component below it.
 void ListPubsFromConnectorsAndWarn(const KIVIProduct_var& product);
 
 /// Calls KIVIPublicationImpacts::WarnOrDelete for each object that uses a publication of one of the

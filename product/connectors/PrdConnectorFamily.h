@@ -50,7 +50,8 @@ class PrdConnectorFamily {
   /// The name of the family up to its first ".".
   KIVUnicodeString ShortName() const;
 
-  /// The number of connectors and paths of all three kinds, with the gaps of removed connectors.
+  /// The number of connectors, however the family holds them: directly, as the path of a
+  /// publication, or through its virtual link. Gaps that removed connectors have left count too.
   int Size() const;
   /// Whether the family holds no connector of any kind.
   bool IsEmpty() const;
@@ -66,7 +67,8 @@ class PrdConnectorFamily {
   /// The connector at this position. Empty for a gap, and while the connector is not loaded.
   KIVISpecObject_var ConnectorAt(int position) const;
   bool IsGap(int position) const;
-  /// The position of a direct connector; 0 when the family does not hold it.
+  /// The position of the connector among those that the family holds directly; 0 when it is not one
+  /// of them.
   int PositionOf(KIVBaseUnknown* connector) const;
   void AppendConnector(KIVBaseUnknown* connector) const;
   void ReplaceConnectorAt(int position, KIVBaseUnknown* connector) const;

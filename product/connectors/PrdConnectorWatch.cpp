@@ -54,8 +54,9 @@ void QueueUsers(const KIVIConnector_var& connector, bool on, KIVNotification* no
   (void)KIVEPrdConnectorCalls_var(connector)->SwitchDispatchEvent(on);
 }
 
-/// Whether a connection of the connector has the extension of a tolerancing application. Such users
-/// are queued on every occasion (`mode`). `result` receives the code of each look-up.
+/// Whether a connection of the connector has the extension of a tolerancing application.
+/// SwitchWatch then always queues the users of the connector. `result` receives the code of the
+/// last search for the extension.
 bool HasTolerancingUser(const KIVIConnector_var& connector, HRESULT& result) {
   for (const KIVBaseUnknown_var& connection : TakeList(connector->ListConnections())) {
     KIVICstChanged_var extension;
@@ -125,8 +126,8 @@ class ModeChange {
     }
   }
 
-  /// Switches the collected connectors. Answers the code of the last switch; E_FAIL when no
-  /// connector was switched.
+  /// Makes the collected connectors start or stop watching their geometry. Answers the code of the
+  /// last one; E_FAIL when this object has switched no connector.
   HRESULT Finish() {
     for (const KIVPrdCtorForModeChange& record : m_deferred) {
       if (m_handled.contains(record.connector)) continue;

@@ -23,10 +23,10 @@ HRESULT _AddCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
 HRESULT _RemoveCBModifGeoOncst(const KIVIConnector_var& connector, int mode,
                                KIVPrdSetWorkModeNotification* notification);
 
-/// Makes all connectors of products whose work mode changes start watching their geometry when
-/// `direction` is positive, and stop otherwise. `modes` tells the users of the connectors about the
-/// new work modes; it may be null. Unless `direction` is negative, the new modes are first written
-/// into its records.
+/// Makes all connectors of these products start watching their geometry when `direction` is
+/// positive, and stop otherwise. `modes` may be null. It holds the former and the new work mode of
+/// each product, of which the users of the connectors are told. Unless `direction` is negative,
+/// this function first fills in the new modes.
 HRESULT _ManageCBModifGeoByProducts(KIVSpecIterator* products, int direction, int dispatchNow,
                                     KIVHashTabKIVPrdRefProductForModeChange* modes);
 
