@@ -80,8 +80,8 @@ class KIVEPrdContextualProduct final : public KIVIContextualProduct {
     if (SUCCEEDED(repository.Swap(context)) && former) former->Redraw();
   }
 
-  /// Moves all inputs to the repository `target`, and deletes the repositories that this empties. A
-  /// repository without contextual inputs stays as it is.
+  /// Moves the inputs of these repositories to the repository `target`, and deletes the
+  /// repositories that are empty then. A repository without contextual inputs stays as it is.
   void MergeContextRepositories(const std::vector<PrdContextRepository>& repositories,
                                 const PrdContextRepository& target) {
     for (const PrdContextRepository& repository : repositories) {

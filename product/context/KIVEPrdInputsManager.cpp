@@ -89,7 +89,7 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
   }
 
  private:
-  /// An input without a target, recorded in that context; empty on failure.
+  /// Makes an input without a target in the context at `index`; empty on failure.
   KIVIPrdContextInput_var NewInputIn(int index) {
     const KIVIAsmPiecesFactory_var factory(KIVISpecObject_var(this)->GetFeatContainer());
     KIV_ASSERT(factory != NULL_var);

@@ -187,8 +187,8 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
 
   KIVIProduct_var Reference() { return PrdLoadedReferenceOf(this); }
 
-  /// The contexts of this product that lie in another document than `product`, except the one at
-  /// `index`. A context whose part was cut loose earlier lies in no document and is left out.
+  /// The repositories of this product whose context lies in another document than `product`, except
+  /// the one at `index`. Repositories without a context are left out.
   std::vector<PrdContextRepository> ContextsElsewhere(int index, KIVIProduct* product) {
     const PrdContextList contexts = Contexts();
     std::vector<PrdContextRepository> found;

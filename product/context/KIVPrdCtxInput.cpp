@@ -60,7 +60,8 @@ KIVUnicodeString FindNamesakeFrom(const KIVIProduct_var& context, const KIVUnico
   const std::u16string_view text = path.View();
   const std::size_t first = text.find(kComponentStep);
   KIVUnicodeString found;
-  // The other context may lie in a smaller assembly or in a larger one.
+  // `context` may lie in a smaller assembly than the former context: leave out names at the
+  // beginning of the path. Or it lies in a larger one: start at its fathers too.
   for (std::size_t at = first; at != text.npos && found.IsEmpty();
        at = text.find(kComponentStep, at + 1)) {
     for (KIVIProduct_var level = context, father; level; level = father) {
@@ -428,9 +429,8 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   return relay ? S_OK : E_FAIL;
 }
 
-/// False while the path leads to a loaded publisher or connector, and for an input whose context
-/// the user has unset. True when the target is deleted, or when the context is deleted and nothing
-/// else tells the way.
+/// Whether the target is gone for good, because it or the context was deleted. False while it may
+/// only be closed, and for an input whose context the user has unset.
 bool KIVPrdCtxInput::HasLostTarget() {
   const KIVIProduct_var context = Context();
   const Form form = StoredForm();
@@ -525,7 +525,8 @@ KIVPrdCtxInput::Neighbour KIVPrdCtxInput::FindNeighbour() {
 
 void KIVPrdCtxInput::Neighbour::FindIn(const KIVIProduct_var& assembly) {
   if (!product || product->IsNull()) return;
-  // True when the neighbour was deleted: of its path, only the assembly is left.
+  // When the neighbour was deleted, `product` is the assembly itself: nothing else is left of the
+  // path.
   const bool isTop = product == assembly->GetReferenceProduct();
   there = isTop ? assembly : product->FindInstance(assembly);
 }
@@ -539,8 +540,8 @@ KIVUnicodeString KIVPrdCtxInput::Neighbour::Rest() const {
 }
 
 void KIVPrdCtxInput::Neighbour::WaitAt(const KIVIProduct_var& assembly, int levels) {
-  // `target` is set in the direct form alone, whose pointer finds the connector again without a
-  // path
+  // Only an input that points directly at its connector has a `target`. It finds the connector
+  // again without a path.
   product = target ? nullptr : assembly;
   depth -= levels;
   publication = nullptr;
@@ -551,8 +552,9 @@ KIVUnicodeString KIVPrdCtxInput::Neighbour::PublicName() const {
   return isThere ? publication->GetString(kPrdKeys.PUBLISHING_PubName) : KIVUnicodeString();
 }
 
-/// The path of the virtual form, with the way from the root above another context. Empty when the
-/// neighbour is not there: a namesake may be another part.
+/// The path to `neighbour` that an input with a virtual link stores for another context. It starts
+/// at the root above that context. Empty when the neighbour itself is not there, even if another
+/// product has its name.
 KIVUnicodeString KIVPrdCtxInput::FindVirtualPathFrom(const KIVIProduct_var& context,
                                                      const Neighbour& neighbour) {
   KIVListValKIVBaseUnknown_var way;
@@ -601,7 +603,8 @@ KIVUnicodeString KIVPrdCtxInput::FindPublicPathFrom(const KIVIProduct_var& conte
   return path + rest;
 }
 
-/// Works out what to store for another context. Call it while the input still has its present one.
+/// Works out what the input has to store to reach its target from another context. Call it while
+/// the input still has its present context.
 HRESULT KIVPrdCtxInput::FindTargetFrom(const KIVIProduct_var& context, StoredTarget& found) {
   const Form form = StoredForm();
   if (form == Form::None) return S_OK;
@@ -663,7 +666,7 @@ HRESULT KIVPrdCtxInput::Store(const KIVIProduct_var& context, const StoredTarget
   const HRESULT result = Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_Ctx, context);
   if (SUCCEEDED(result) && target.connector) {
     (void)Values()->SetSpecObject(kPrdKeys.PRDCTXINPUT_CntrPtr, target.connector);
-    // stores a path instead when the connector is published there
+    // When the connector is published, SetObject stores a path in place of the pointer.
     (void)SetObject(target.connector);
   } else if (SUCCEEDED(result) && !target.path.IsEmpty()) {
     (void)(form == Form::Published ? Values()->SetString(kPrdKeys.PRDCTXINPUT_CntrName, target.path)

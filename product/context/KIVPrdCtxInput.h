@@ -97,7 +97,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   KIVISpecAttrAccess_var Values();
   Form StoredForm();
   void Forget(KIVISpecAttrKey* key);
-  /// Drops the proxy, and the attributes of all forms but this one.
+  /// Clears the proxy, and the attributes that store a target in any other form than `form`.
   void KeepOnly(Form form);
   void MakeProxy();
   bool HasProxy();
@@ -109,7 +109,8 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   void LeadTo(KIVIPrdObjectPublisher* publisher, KIVUnicodeString& publicName, int depth);
   /// Registers with the target, unless the input is registered already.
   HRESULT Register();
-  /// The target in the virtual or the direct form.
+  /// Reads the target of an input that stores it as a virtual link or as a direct pointer, as
+  /// `form` tells.
   HRESULT ReadTarget(Form form, KIVBaseUnknown_var& target);
   HRESULT GetPublishedModifiers(const KIVIProduct_var& context,
                                 KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,

@@ -5,8 +5,8 @@
 /// Moves a design to another context.
 class KIVPrdCtxLinkServices {
  public:
-  /// `instance` is a copy of the first context of its reference, the design. Every pointer from the
-  /// design's document into the document of that context then leads into the document of
-  /// `instance`. Not undoable. E_FAIL without a context.
+  /// `instance` is an instance of a design, in a copy of the document that has the first context of
+  /// the design. Makes all pointers from the design into the original document lead into that copy.
+  /// Not undoable. E_FAIL when the design has no context.
   static HRESULT ChangeContext(KIVIProduct_var& instance);
 };

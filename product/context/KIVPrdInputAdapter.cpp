@@ -94,8 +94,8 @@ HRESULT KIVPrdInputAdapter::SetObject(KIVBaseUnknown* object) {
   return feature ? Valuate(context, feature.Get()) : E_FAIL;
 }
 
-/// Points at a connector. A published connector is stored by its uppermost publication, which is
-/// still there after the connector is replaced.
+/// Makes the connector the target of the input. If it is published, the input stores its uppermost
+/// publication, which is still there after the connector is replaced.
 HRESULT KIVPrdInputAdapter::SetConnector(const KIVIProduct_var& context,
                                          const KIVIConnector_var& connector) {
   const KIVIConnectable_var connectable = connector->GiveAssociatedConnectable();
@@ -226,8 +226,8 @@ HRESULT KIVPrdInputAdapter::FinishValuation(const KIVBaseUnknown_var& former, HR
 
 void KIVPrdInputAdapter::LeavePlaces() {
   (void)SoftReset();
-  // An undo may bring back an input that stores its target in another form. A link that is still
-  // resolved would then follow renames that do not concern it.
+  // An undo may restore an input that does not store its target as a virtual link. If that link
+  // stayed resolved, the input would follow renames that do not concern it.
   if (const KIVIVirtualLink_var link = this) (void)link->SetState(KIVVirtualLinkUnresolved);
   SetUpdInited(0);
 }

@@ -34,7 +34,8 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// sees it. E_FAIL unless that product and the context of the input have a common ancestor.
   virtual HRESULT SetObject(KIVILinkableObject* object, KIVIConnectable* connectable);
 
-  /// Watches the target again. When that is a connector, acts as if its geometry had changed.
+  /// Makes the input watch its target, unless it does so already. When the target is a connector,
+  /// also acts as if its geometry had changed.
   virtual void RestoreUpdate();
 
   /// Store the target. There is a function for each kind of target.

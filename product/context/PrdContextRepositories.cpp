@@ -72,9 +72,9 @@ KIVIProduct_var PrdStoredContext(const KIVBaseUnknown* feature, KIVISpecAttrKey*
   const KIVIProduct_var context = KIVSpecStructure::TargetOf(feature, key, 1);
   const KIVIProduct_var reference = context ? context->GetReferenceProduct() : nullptr;
   if (!context || reference == context) return context;
-  // The component shows the design itself, another version of it, or an assembly around it. When
-  // the component shows any other product, that product has taken the place of the design, which
-  // has no context then. Versions of a design are recognized by their common origin.
+  // `context` is a component that shows the design itself, another version of it, or an assembly
+  // around it. If it shows any other product now, that product has taken the place of the design,
+  // which then has no context. Versions of a design are recognized by their common origin.
   KIVDocument* const own = PrdDocumentOf(feature);
   KIVDocument* const other = PrdDocumentOf(reference);
   if (own == other) return context;

@@ -13,10 +13,10 @@
 #include "product/model/PrdLasting.h"
 
 /// A component is replaced, or cut and pasted in its old place. Parts below it may have been
-/// designed there, in the context of their neighbours. This class remembers these design contexts,
-/// and makes the component that takes the place their context. It also gives the connectors of that
-/// component to objects that pointed directly at connectors of the former one. PrdContextsElsewhere
-/// is for a paste in another place.
+/// designed there, in the context of their neighbours. This class remembers these designs, and
+/// gives them a context in the component that takes the place. Objects that pointed directly at
+/// connectors of the former component get those of the new one. PrdContextsElsewhere is for a paste
+/// in another place.
 class PrdContextsAt {
  public:
   /// The references at and below some products that were designed in a context. Make one for all
@@ -48,14 +48,15 @@ class PrdContextsAt {
   PrdContextsAt(const KIVIProduct_var& component, const Designs& designs);
 
   /// Call it for a component that will be removed. Also remembers the objects that point at its
-  /// connectors, and designs that wait for a context here because another product has its place.
+  /// connectors, and the designs that had their context here until another product took its place.
   void NoteUsers();
 
   bool IsEmpty() const { return m_contexts.empty() && m_users.empty(); }
 
-  /// `successor` has taken the place of the component. The products at and below it become the
-  /// contexts of the designs. Returns false, and changes nothing, when the successor has another
-  /// father: the inputs could not find their neighbours from there.
+  /// `successor` has taken the place of the component. Designs that had their context at or below
+  /// the component get the product at the same place in the successor as their context. Returns
+  /// false, and changes nothing, when the successor has another father: the inputs could not find
+  /// their neighbours from there.
   bool MoveTo(const KIVIProduct_var& successor);
 
  protected:
@@ -65,7 +66,9 @@ class PrdContextsAt {
     /// in the component's reference itself.
     PrdLasting<KIVIProduct> father;
     std::vector<KIVUnicodeString> names;  ///< From the component down.
-    KIVIProduct_var inDocument;  ///< Tells the present names, when the component has a document.
+    /// The product as the component's own document shows it, if there is one. It tells the names
+    /// that are valid now.
+    KIVIProduct_var inDocument;
 
     KIVIProduct_var Find(const KIVIProduct_var& successor) const;
     KIVIProduct_var Follow(KIVIProduct_var product) const;

@@ -143,8 +143,8 @@ KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former, const Standing& 
   KIVPrdCtxInput::Neighbour neighbour = PresentOf(former);
   neighbour.FindIn(standing.assembly);
   const auto successor = FindIn(successors, former.wayUp, PrdTopOf(standing.context));
-  // A local reference was cloned at the copy. It does not know a publication that was renamed
-  // since.
+  // When the user copied, a local reference was cloned. The clone does not have the new name of a
+  // publication that was renamed since.
   const KIVUnicodeString name = neighbour.PublicName();
   if (successor && (name.IsEmpty() || PrdFindPublication(successor, name))) {
     neighbour = former.seen;
@@ -153,7 +153,7 @@ KIVPrdCtxInput::Neighbour PresentOf(const PrdNeighbour& former, const Standing& 
   return neighbour;
 }
 
-/// Makes the pasted product the context of the design, and its inputs use these neighbours.
+/// Makes the pasted product the context of the part `designed`, whose inputs then use `neighbours`.
 void PassOn(const std::vector<PrdNeighbour>& neighbours, const KIVIProduct_var& designed, int index,
             const Standing& standing, const PrdSuccessors& successors) {
   const KIVIProduct_var& context = standing.context;
@@ -191,8 +191,8 @@ bool IsOnNeighbours(const PrdContextRepository& design, const std::vector<PrdNei
          std::ranges::equal(design.ContextualInputs(), neighbours, isOn);
 }
 
-/// Whether the design waits for a context at this place. The document may be closed, and may have
-/// been saved under another name.
+/// Whether `place` is the link that the design stores to its missing context. The document in the
+/// link does not count: it may have been saved under another name since.
 bool LeadsTo(const PrdContextRepository& design, _SEQUENCE_octet place) {
   int equal = 0;
   (void)KIVReplaceDocInfo(place, place, design.ContextDocument().Get());
@@ -200,8 +200,8 @@ bool LeadsTo(const PrdContextRepository& design, _SEQUENCE_octet place) {
   return equal;
 }
 
-/// For a paste into another assembly, which can only show neighbours that were pasted too. Empty
-/// when it shows none.
+/// For a paste into another assembly, which can only show neighbours that were pasted too. Answers
+/// the context of the pasted part there; empty when no neighbour was pasted.
 Standing FindStandingAmong(const PrdSuccessors& successors,
                            const std::vector<PrdNeighbour>& neighbours,
                            const KIVIProduct_var& successor) {
@@ -213,7 +213,8 @@ Standing FindStandingAmong(const PrdSuccessors& successors,
   return isAnyThere ? Standing{context, assembly} : Standing();
 }
 
-/// Makes an input of a copy use the pasted neighbour.
+/// The input of a pasted part uses a neighbour of the original. When that neighbour was pasted too,
+/// makes the input use the pasted one.
 void FollowCopies(const KIVPrdInputAdapter_var& input, const PrdSuccessors& copyOf) {
   KIVIProduct_var context;
   KIVBaseUnknown_var target;
@@ -301,9 +302,9 @@ void PrdContextsElsewhere::PasteElsewhere(const KIVIProduct_var& successor,
         former.isInstance ? standing.context->GetReferenceProduct() : original;
     const PrdContextRepository design = PrdContextList(designed)[former.index];
     if (!design) continue;
-    // The original keeps its context, also when documents were closed meanwhile. But when
-    // `standing.context` is a copy of this context, the design gets the copy: it lies in the
-    // assembly that also shows the neighbours.
+    // An original design keeps its context, even if that is closed now. But when `standing.context`
+    // is a copy of this context, the design gets the copy: it lies in the assembly that also shows
+    // the neighbours.
     const KIVIProduct_var own = design.Context();
     const bool isOriginal = designed == original || (own && own->GetReferenceProduct() == designed);
     const bool isThere =

@@ -28,11 +28,14 @@ using PrdSuccessors = std::unordered_map<KIVIProduct_var, KIVIProduct_var>;
 /// (contexts_test.cpp).
 class PrdContextsElsewhere : public PrdContextsAt {
  public:
-  /// `shown` is the component as the user has selected it. For a cut, also calls NoteUsers.
+  /// Remembers the designs that have their context at or below `component`, and the neighbours that
+  /// they use. `shown` is the component as the user has selected it. For a cut, also calls
+  /// NoteUsers.
   PrdContextsElsewhere(const KIVIProduct_var& component, const Designs& designs,
                        const KIVIProduct_var& shown, bool isCut);
 
-  /// The paste has put `successor` into the father from which the component was cut.
+  /// Call it when the paste has put `successor` into the father from which the component was cut.
+  /// The successor and the products below it become the contexts of the designs again.
   void PutBack(const KIVIProduct_var& successor);
 
   /// Call it after everything that was copied together is pasted. `successor` becomes the context
@@ -58,8 +61,8 @@ class PrdContextsElsewhere : public PrdContextsAt {
   std::vector<Surroundings> m_surroundings;
   PrdWayUp m_shownLevels;  ///< The fathers of the component as the user has selected it.
   bool m_isCut;
-  /// KIVSpecCountReplays at the last PutBack. Until the next undo, the successor counts as lying in
-  /// its father, even if that assembly is closed.
+  /// What KIVSpecCountReplays answered at the last PutBack. Until the next undo or redo, the pasted
+  /// component counts as lying in its old father, even if that assembly is closed.
   std::optional<std::uint64_t> m_putBackAt;
 };
 

@@ -90,8 +90,8 @@ class KIVEPrdXDLRefRefPubAsStrategyLink final : public KIVIXDLStrategyLink {
   KIV_CLASS(KIVEPrdXDLRefRefPubAsStrategyLink)
 
  public:
-  /// Appends the steps that lead to the last one of `objects`: a step for each publication before
-  /// it.
+  /// `objects` holds publications, each of which leads to the next one, and last their target.
+  /// Appends the publications to `steps`.
   HRESULT GetPublicationSteps(KIVListPtrKIVITechnoLinkable** steps,
                               KIVListValKIVBaseUnknown_var* objects) override {
     if (!steps || !objects) return E_INVALIDARG;

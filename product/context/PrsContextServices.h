@@ -14,7 +14,7 @@ class KIVPrsContextualLinkServices {
 /// Questions about a contextual input; E_FAIL for any other object.
 class KIVPrsInputServices {
  public:
-  /// What the input depends on, in a new list: see KIVIPrsLateDependencies.
+  /// Lists the modifiers and the relay of the input, as KIVIPrsLateDependencies does.
   static HRESULT GetInputModifiers(KIVBaseUnknown* input, KIVListValKIVBaseUnknown_var*& modifiers,
                                    KIVBaseUnknown_var& relay, int& index);
 
