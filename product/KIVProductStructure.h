@@ -7,7 +7,7 @@
 //
 //   KIVIProduct             reference, father, children
 //   KIVIAProducts           add, replace and remove components
-//   KIVIAProduct            rename a component; what leads through it follows
+//   KIVIAProduct            rename a component; paths that lead through it get the new name
 //   KIVIPrdProperties       names and properties, the user's own too (GetUserProperties)
 //   KIVIMovable             position
 //   KIVIPrdGhost            activation
@@ -19,15 +19,15 @@
 // Beside them:
 //
 //   KIVSpecClipboard        copy, cut, paste and delete
-//   KIVIPrdAppFactory       links into a structure, and who follows an object
+//   KIVIPrdAppFactory       links into a structure, and the objects that point at another one
 //   KIVDocument             the documents that it uses (IsPointingAt), undo and redo
 //   KIVISaveLoadError and   two lists of the session. After an open they tell the user what was not
 //   KIVIReporter            found, not drawn or not unique, in which file, why, and what helps. The
 //                           assembly opens all the same, and keeps its link to a missing file
 //   KIVCacheSetting         open an assembly without its parts, which are drawn from the cache
 //   KIVNavigBox             the specification tree of a product
-//   CreateLWX               of PrdViews.h: a window with the tree and the 3D view, which both
-//   follow
+//   CreateLWX               of PrdViews.h: a window with the tree and the 3D view, which show each
+//                           change of the product
 //
 // A command of the user is a KIVApplication::Transaction, which is one step of undo. A failure code
 // does not end it: what was changed before stays, unless you throw. What is changed outside one
