@@ -18,6 +18,7 @@ class KIVExtIVisProperties : public KIVIVisProperties {
   HRESULT IsPropertyDefined(int geometryType, KIVVisPropertyType type) override;
 
  protected:
-  /// False when the feature itself surely sets no graphic property. Takes no query.
+  /// False when the feature itself surely sets no graphic property. Is fast, since it asks for no
+  /// interface.
   static bool MayHaveOwn(const KIVBaseUnknown* feature);
 };

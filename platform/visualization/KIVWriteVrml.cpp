@@ -109,7 +109,7 @@ class VrmlWriter {
       plain += unit < 128 && std::isalnum(unit) ? static_cast<char>(unit) : '_';
     }
     if (plain.empty() || std::isdigit(plain[0])) plain.insert(0, "_");
-    // No plain name holds a "-", so the numbered ones are free.
+    // No plain name holds a "-", so no other node has the name with "-" and a number.
     const int count = ++nameCounts_[plain];
     return count == 1 ? plain : plain + '-' + std::to_string(count);
   }
