@@ -27,8 +27,8 @@ class ImplementationCCP_ASM final : public ImplementationCCP_SPEC {
   int Update(KIVBaseUnknown_Associations& associations, const KIVFormat* format,
              PrdObjects* targets) override;
 
-  /// Lists the objects that have to be removed. When a part of a connection is selected, that is
-  /// the connection.
+  /// Lists the objects that have to be removed. For a selected part of a connection, lists the
+  /// whole connection.
   int BoundaryRemove(PrdObjects& boundary, const PrdObjects* selection,
                      const KIVFormat* format) const override;
   /// Deletes each object through its owner. Returns how many were deleted.

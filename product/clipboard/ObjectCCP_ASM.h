@@ -14,8 +14,8 @@ class ObjectCCP_ASM final : public ObjectCCP_SPEC {
   /// reference is a clone. But for a root product it is an instance: its document is duplicated
   /// only at the paste.
   int Create(KIVBaseUnknown_Associations& associations, const KIVFormat* format) override;
-  /// Call it on the target. The copies without a father become components of its reference. As new
-  /// references they are not returned, but put at the front of `objects`.
+  /// Call it on the target. The copies without a father become components of its reference. When
+  /// they are pasted as new references, they are not returned, but put at the front of `objects`.
   PrdObjects Paste(PrdObjects& objects, PrdObjects* targets, const KIVFormat* format) override;
   /// Call it on a copy. When the copy may not stay below the target, deletes all products of the
   /// paste and throws.

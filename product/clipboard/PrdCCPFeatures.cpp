@@ -249,7 +249,7 @@ void RemoveListedProducts(const PrdObjects& objects) {
 }
 
 void RepointPastedConnectors(const PrdObjects& pasted) {
-  // Every product below a pasted one is listed itself.
+  // The list also holds every product below a pasted one.
   for (const KIVIProduct_var product : pasted) {
     if (product && FAILED(product->IsReference())) RepointConnectorsOf(product);
   }

@@ -32,5 +32,6 @@ void MarkEmptyRemoveBoundary();
 /// MarkEmptyRemoveBoundary.
 bool TakeEmptyRemoveBoundaryFlag();
 
-/// Whether dragging makes new references: "DragAndDropFormat" is "Breaklink". Read once.
+/// Whether dragging a product makes a new reference, as it does when the setting
+/// "DragAndDropFormat" is "Breaklink". The setting is read once.
 bool IsDragAndDropBreakLink();
