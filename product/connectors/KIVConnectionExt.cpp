@@ -186,7 +186,7 @@ void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
   FinishEdit(hadSeenItsFaces);
 }
 
-/// Registers the connection with a connector that lies outside the connection's assembly.
+/// Registers the connection with the connector if that lies outside the connection's assembly.
 void KIVConnectionExt::JoinConnector(const KIVIConnector_var& connector) {
   if (PrdFindCxCtorCommonAncestor(GetProduct(), PrdGetProductOfConnector(connector))) return;
   if (const KIVIPrdInverseLink_var links{connector}) links->AddInverseLink(GetImpl(), 0);
@@ -299,8 +299,8 @@ void KIVConnectionExt::NoteEnds(const std::vector<PrdConnectorFamily>& families,
   const bool hasOneBack = found > m_foundEnds && lost < m_lostEnds;
   m_foundEnds = found;
   m_lostEnds = lost;
-  // Outside of a transaction this may be an undo, which also restores the feature that the
-  // connection serves.
+  // Outside of a transaction this may be an undo. That itself restores the feature that the
+  // connection serves, so do not tell it.
   if (!hasOneBack || !KIVApplication::IsInTransaction()) return;
   KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdGeometryChanged, nullptr);
 }

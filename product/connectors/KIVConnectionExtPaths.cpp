@@ -396,7 +396,7 @@ void KIVConnectionExt::ChangePath(const KIVBaseUnknown_var& object, int level) {
   const KIVIProduct_var product = GetProduct();
   if (!renamed || !product) return;
   const KIVUnicodeString name = PrdNameInPaths(KIVIProduct_var(object));
-  // A changed path can read like a path in the cache that led elsewhere.
+  // Clear the cache: a changed path can read like a cached one that led elsewhere.
   RemoveAllPublishers();
   PrdRecordForUndo<KIVPrdCxModification>(renamed, GetImpl());
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
