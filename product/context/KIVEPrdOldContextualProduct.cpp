@@ -168,7 +168,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
     if (const int found = FindContext(newContext)) return found == index ? S_OK : E_FAIL;
     if (!reference || !IsSwapPossible(index, newContext)) return E_FAIL;
 
-    // All contexts of a product lie in one document.
+    // All contexts of a product have to lie in one document. So unset those in other documents.
     for (const PrdContextRepository& other : ContextsElsewhere(index, newContext)) {
       for (const KIVPrdCtxInput_var input : other.ContextualInputs()) input->CutLoose();
       (void)other.SetContext(nullptr);

@@ -406,7 +406,7 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   const KIVIConnector_var connector(target);
   if (!connector) return E_NOINTERFACE;
   if (!IsInStructure(connector->GiveAssociatedConnectable())) return E_FAIL;
-  // A virtual link keeps a time stamp of its own for a target that is not loaded.
+  // For a target that is not loaded, a virtual link keeps a time stamp. A direct pointer has none.
   if (form == Form::Direct && !connector->GiveReferenceObject()) return E_FAIL;
   const HRESULT result = GetModifiersOf(connector, oList, index);
   if (oList) relay = connector;

@@ -67,8 +67,8 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   /// Drops the pointers into the context's document; a path stays, for a later context.
   void CutLoose();
 
-  /// Store the target, as KIVPrdInputAdapter declares. They refuse a connector of the context's own
-  /// reference.
+  /// These functions store the target, as KIVPrdInputAdapter declares. They refuse a connector of
+  /// the context's own reference.
   HRESULT Valuate(KIVIProduct* context, KIVILinkableObject* object,
                   KIVIConnectable* connectable) override;
   HRESULT Valuate(KIVIProduct* context, KIVIConnector* connector) override;

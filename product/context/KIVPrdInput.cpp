@@ -284,7 +284,8 @@ class KIVPrdInput final : public KIVPrdInputAdapter, public KIVIPrdInput {
     return ManageInverseLink(_Publisher, _PublicName, _Depth, 1);
   }
 
-  /// Files the input under the context `product` of its document's root.
+  /// Makes `product` the context of this input alone: other inputs in the same repository keep
+  /// theirs.
   void SwapProduct(const KIVIProduct_var& product) {
     const PrdContextRepository from = Repository();
     const KIVIProduct_var owner = PrdGiveDocRootProduct(PrdDocumentOf(GetImpl()));

@@ -38,7 +38,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   /// also acts as if its geometry had changed.
   virtual void RestoreUpdate();
 
-  /// Store the target. There is a function for each kind of target.
+  /// These functions make the input store its target, one function for each kind of target.
   virtual HRESULT Valuate(KIVIProduct* context, KIVILinkableObject* object,
                           KIVIConnectable* connectable) = 0;
   virtual HRESULT Valuate(KIVIProduct* context, KIVIConnector* connector) = 0;

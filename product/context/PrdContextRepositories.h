@@ -72,7 +72,8 @@ class PrdContextList {
   PrdContextRepository operator[](int index) const;
   /// All contexts that exist, in order. The answer stays valid while the list changes.
   std::vector<PrdContextRepository> All() const;
-  /// The highest index with that product and type, or 0.
+  /// The position of the last context in the list that is this product and has this link type; 0
+  /// when there is none.
   int Find(KIVIProduct* context, int linkType = kAnyLinkType) const;
   /// Removes the context from the list of the reference, and deletes it with the inputs that
   /// it owns.

@@ -44,7 +44,8 @@ class PrdContextsAt {
     std::unordered_map<KIVISpecObject_var, std::vector<int>> m_designsAt;
   };
 
-  /// Make it while the component exists. `component` is the one that its father's reference stores.
+  /// Make it while the component exists. Remembers the designs that have their context at or below
+  /// `component`, which is the one that its father's reference stores.
   PrdContextsAt(const KIVIProduct_var& component, const Designs& designs);
 
   /// Call it for a component that will be removed. Also remembers the objects that point at its

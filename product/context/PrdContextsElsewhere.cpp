@@ -158,7 +158,8 @@ void PassOn(const std::vector<PrdNeighbour>& neighbours, const KIVIProduct_var& 
             const Standing& standing, const PrdSuccessors& successors) {
   const KIVIProduct_var& context = standing.context;
   const PrdContextList contexts(designed);
-  // All contexts of a product have to lie in one document.
+  // All contexts of a product have to lie in one document. When another one lies elsewhere, change
+  // nothing.
   for (int other = 1; other <= contexts.Size(); ++other) {
     const KIVIProduct_var present = contexts[other] ? contexts[other].Context() : nullptr;
     const bool isElsewhere = present && PrdDocumentOf(present) != PrdDocumentOf(context);

@@ -6,7 +6,7 @@
 /// A product on the way from a neighbour up to the top of its assembly.
 struct PrdLevel {
   KIVIProduct_var product;
-  /// The stored one that `product` shows; for the top, the top itself.
+  /// The stored component that `product` shows; for the top of the assembly, the top itself.
   PrdLasting<KIVIProduct> component;
   KIVUnicodeString name;  ///< The instance name when the user copied.
 };
@@ -66,7 +66,7 @@ class PrdContextsElsewhere : public PrdContextsAt {
   std::optional<std::uint64_t> m_putBackAt;
 };
 
-/// A part was copied as a new reference, while the original stays. The copy keeps the context of
-/// the original when that is another instance, or an assembly around it. Makes the inputs of the
-/// copy use the neighbours that were pasted with it.
+/// A part was copied as a new reference, while the original stays. The copy still has contexts that
+/// belong to the original: its instances, or assemblies around them. Makes the inputs that the copy
+/// has there use the neighbours that were pasted with it.
 void PrdFollowCopies(const KIVIProduct_var& copy, const PrdSuccessors& copyOf);

@@ -16,7 +16,8 @@
 
 namespace {
 
-/// The first publication of the product's connector to the object.
+/// Finds the product's connector that points at the object, and answers the first publication of
+/// this connector.
 KIVIXDLPublication_var FindThroughConnector(const KIVIProduct_var& product,
                                             const KIVILinkableObject_var& object) {
   const KIVIConnector_var connector = object ? product->GetConnector(object) : nullptr;
