@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 
 #include <atomic>
+#include <filesystem>
 
 #include "bench/Allocations.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -577,6 +578,17 @@ int LooksAtFiles(int places) {
   return s_looks - before;
 }
 
+/// To show the hall while its parts are gone from the disk.
+int LooksForLostParts(int places) {
+  const Hall hall(1, places);
+  for (const auto& file : std::filesystem::directory_iterator(hall.folder.Path())) {
+    if (file.path().extension() == ".KIVPart") std::filesystem::remove(file);
+  }
+  const int before = s_looks;
+  const ShownRoot view(hall.hall.Root());
+  return s_looks - before;
+}
+
 /// To load a cell of the hall that is on view, perhaps in a scene, and to let it go.
 double RequestsToComeAndGo(int places, bool isInScene) {
   const Hall hall(1, places);
@@ -666,6 +678,7 @@ TEST(Growth, TheEndOfASceneCostsByWhatTheSceneHasChanged) {
 TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE(Hall(100, 1).looks / 100, 30) << "for a cell, whatever parts it shares with others";
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
+  EXPECT_LE(LooksForLostParts(100), LooksForLostParts(1) + 20);
   EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
   for (const bool isInScene : {false, true}) {
     const double more = RequestsToComeAndGo(110, isInScene) - RequestsToComeAndGo(10, isInScene);

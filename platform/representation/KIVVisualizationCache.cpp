@@ -50,8 +50,15 @@ struct KnownStamps {
     // as a document, if it was open then.
     unsigned long drawing = 0;
     KIVDocument_var file = nullptr;
+    // The KIVDrawing that has found no visualization file, and could not make one.
+    unsigned long drawingWithout = 0;
+    // Whether a visualization file was up to date once, perhaps for a former state of the document.
+    bool hadFile = false;
 
     bool IsOfThisDrawing() const { return drawing != 0 && drawing == KIVDrawing::Current(); }
+    bool IsMissingInThisDrawing() const {
+      return drawingWithout != 0 && drawingWithout == KIVDrawing::Current();
+    }
   };
   std::unordered_map<KIVUnicodeString, Entry> ofDocument;
   /// The documents that have or had a part number, by that number. Made when first asked for.
@@ -67,7 +74,11 @@ struct KnownStamps {
 
 KnownStamps::Entry& KnownOf(const KIVUnicodeString& document, fs::file_time_type written) {
   KnownStamps::Entry& known = KIVSessionState<KnownStamps>().ofDocument[document];
-  if (known.written != written) known = {written, 0, nullptr, {}};
+  if (known.written != written) {
+    const bool hadFile = known.hadFile;
+    known = {written, 0, nullptr, {}};
+    known.hadFile = hadFile;
+  }
   return known;
 }
 
@@ -212,6 +223,8 @@ bool IsCurrent(const KIVUnicodeString& document, fs::file_time_type written,
   if (!HasItsSources(known) || (known.head->isMissing && MayWriteBeside(path))) return false;
   known.drawing = KIVDrawing::Current();
   known.file = nullptr;
+  known.drawingWithout = 0;
+  known.hadFile = true;
   return true;
 }
 
@@ -242,6 +255,20 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   const HRESULT result = Produce(*id, StampOf(*id, *written), path);
   if (result != S_OK) return result;
   return IsCurrent(document, *written, path) ? S_OK : E_FAIL;
+}
+
+/// Finds the visualization file for a view. Makes it again when this session had one: then somebody
+/// else has saved the document since, or another one whose shapes it shows. A view may show the
+/// document in thousands of places, so a failure holds for the whole KIVDrawing.
+bool SeekToDraw(KIVIDocId* id, KIVUnicodeString& path) {
+  auto& all = KIVSessionState<KnownStamps>().ofDocument;
+  const auto known = id ? all.find(id->GetIdentifier()) : all.end();
+  if (known == all.end()) return Seek(id, false, nullptr, path) == S_OK;
+  KnownStamps::Entry& entry = known->second;  // stays where it is when Seek adds others
+  if (entry.IsMissingInThisDrawing()) return false;
+  if (Seek(id, entry.hadFile, nullptr, path) == S_OK) return true;
+  entry.drawingWithout = KIVDrawing::Current();
+  return false;
 }
 
 /// Makes the visualization file at `path` anew when its triangles, or those of the file of a
@@ -318,6 +345,7 @@ KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
   const auto entry = document ? all.find(document->GetIdentifier()) : all.end();
   if (entry == all.end() || !entry->second.head) return nullptr;
   KnownStamps::Entry& known = entry->second;
+  if (known.IsMissingInThisDrawing()) return nullptr;
   const bool isKnown = known.IsOfThisDrawing();
   if (isKnown && known.file && !known.file->IsNull()) return known.file;
   known.file = KIVDocumentServices::GetDocumentInSession(FileName(entry->first, known.stamp));
@@ -331,10 +359,7 @@ KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,
                                         const KIVUnicodeString& representation) {
   KIVDocument* file = GetInSession(document);
   KIVUnicodeString path = file ? file->StorageName() : KIVUnicodeString();
-  // When this session has found a visualization file before, but the document has none for its
-  // present state, somebody else has saved the document since. Then Seek makes a new one.
-  const bool wasThere = !file && GetHead(document);
-  if (!file && Seek(document, wasThere, nullptr, path) != S_OK) return nullptr;
+  if (!file && !SeekToDraw(document, path)) return nullptr;
   const KIVUnicodeString first = path;
   const Head* const head = GetHead(document);
   const auto other = std::ranges::find_if(

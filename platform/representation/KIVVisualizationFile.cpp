@@ -12,6 +12,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIDocRoots.h"
+#include "platform/document/KIVIUnload.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecObjServices.h"
@@ -21,6 +22,7 @@
 #include "platform/representation/KIVShapeLinks.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVScopeEnd.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVRep.h"
 
@@ -208,8 +210,10 @@ void AppendTriangles(KIVBaseUnknown* shapeOrDocument, std::vector<float>& triang
 
 /// Appends the triangles of the representation's shapes, and the other documents in which these
 /// lie. E_FAIL while the session holds another state of one of these documents than its file does.
+/// Appends those that it has opened to `inPassing`; they have to be unloaded.
 HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_var& representation,
-                     std::vector<Source>& sources, std::vector<float>& triangles) {
+                     std::vector<Source>& sources, std::vector<float>& triangles,
+                     KIVListPtrKIVDocument& inPassing) {
   const KIVShapeLinks links(representation);
   for (int i = 1; i <= links.GetCount(); ++i) {
     const KIVIDocId_var id = links.GetDocId(i);
@@ -226,7 +230,7 @@ HRESULT AppendShapes(const KIVDocument& document, const KIVIPrdRepresentation_va
       stamp = 0;
       return E_FAIL;
     }
-    if (opened == S_OK) (void)KIVDocumentServices::Remove(source);  // it closes with `document`
+    if (opened == S_OK) inPassing.Append(source);
   }
   return S_OK;
 }
@@ -257,11 +261,17 @@ bool KIVVisualizationFile::IsAsStored(const KIVDocument& document, const KIVTime
 HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeString& path) {
   Head head;
   std::vector<float> triangles;
+  KIVListPtrKIVDocument inPassing;
+  const KIVScopeEnd unload([&] {
+    for (KIVDocument* const source : inPassing) {
+      if (!source->IsNull()) (void)KIVUnloadAfterReading(source);
+    }
+  });
   const KIVBaseUnknown_var root = RootOf(&document);
   const KIVIPrdRepresentation_var shown = ShownRepresentationOf(&document);
   if (!shown) {
     AppendTriangles(&document, triangles);
-  } else if (FAILED(AppendShapes(document, shown, head.sources, triangles))) {
+  } else if (FAILED(AppendShapes(document, shown, head.sources, triangles, inPassing))) {
     return E_FAIL;
   }
   for (const KIVIPrdRepresentation_var other : RepresentationsOf(root)) {
@@ -270,7 +280,7 @@ HRESULT KIVVisualizationFile::Write(KIVDocument& document, const KIVUnicodeStrin
     // A representation is left out when a document whose shapes it shows has edits. The head names
     // that document all the same, so the visualization file is out of date once the user saves or
     // drops the edits.
-    if (FAILED(AppendShapes(document, other, head.sources, itsTriangles))) continue;
+    if (FAILED(AppendShapes(document, other, head.sources, itsTriangles, inPassing))) continue;
     head.others.push_back(NamesOf(other, root));
     const HRESULT result = WriteFile(PathOfOther(path, head.others.size()), {}, itsTriangles);
     if (result != S_OK) return result;

@@ -65,9 +65,9 @@ class KIVVisualizationFile {
 
   /// The visualization file as an open document; null when it is not open.
   static KIVDocument* GetInSession(KIVIDocId* document);
-  /// Opens the visualization file when it isn't open. Makes it again when this session has found
-  /// one before, and the document was saved since. When the part has a further representation of
-  /// that name, the file of that representation is opened.
+  /// Opens the visualization file when it isn't open. Makes it again when it was up to date before
+  /// in this session; that opens the document in passing, at most once in a KIVDrawing. When the
+  /// part has a further representation of that name, the file of that representation is opened.
   static KIVDocument* Open(KIVIDocId* document, const KIVUnicodeString& representation = "");
 
   /// The head of the document's visualization file, as it was when that file was last looked for.

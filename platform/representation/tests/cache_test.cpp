@@ -60,7 +60,6 @@ TEST_F(Cache, AFileIsStaleOnceItsDocumentIsSavedAgain) {
   SaveAndClose();
 
   EXPECT_EQ(Seek(0), E_FAIL);
-  EXPECT_EQ(KIVVisualizationFile::Open(id), nullptr);
   ASSERT_EQ(Seek(1), S_OK);
   EXPECT_EQ(found, folder.File(Second));
   EXPECT_FALSE(folder.Has(First));
@@ -75,7 +74,8 @@ TEST_F(Cache, AFileOlderThanItsDocumentIsStaleWhateverItsName) {
   fs::last_write_time(KIVToPath(path),
                       fs::last_write_time(KIVToPath(found)) + std::chrono::seconds(1));
   EXPECT_EQ(Seek(0), E_FAIL);
-  EXPECT_EQ(KIVVisualizationFile::Open(id), nullptr) << "although it is open";
+  EXPECT_EQ(KIVVisualizationFile::GetInSession(id), nullptr) << "although it is open";
+  EXPECT_TRUE(KIVVisualizationFile::Open(id)) << "a view has it made again";
 }
 
 TEST_F(Cache, MakesAFileAlsoForADocumentWithATimeToCome) {

@@ -15,6 +15,7 @@
 #include "platform/representation/KIVILinkToVisu.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/visualization/KIVIVisProperties.h"
@@ -178,6 +179,12 @@ TEST_F(Cache, APartThatSomebodyElseHasSavedIsDrawnAnewWhenItIsLoaded) {
 }
 
 TEST_F(Cache, APartThatSomebodyElseHasSavedIsInTheNextWindowToo) {
+  Open();
+  const KIVIProductRep_var reps(bolt.Root());
+  KIVILinkableObject_var shared(KIVShapeServices::ListShapes(motor.Document())[1]);
+  Must(reps->AddShape(shared, "", "", reps->GetDefaultName(), /*force=*/1));
+  line.Save(folder);
+  CloseAllDocuments();
   OpenWithCache();
   const auto later = std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1);
   for (const TestPart* part : {&bolt, &motor}) {
