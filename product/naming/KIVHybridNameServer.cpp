@@ -61,6 +61,15 @@ bool KIVHybridNameServer::AnswersTo(KIVINameServer* server) {
   return std::find(above.begin(), above.end(), server) != above.end();
 }
 
+std::vector<KIVHybridNameServer_var> KIVHybridNameServer::ListTopmost() {
+  std::vector<KIVHybridNameServer_var> topmost;
+  if (SuperSets().IsEmpty()) topmost.emplace_back(this);
+  for (const KIVHybridNameServer_var server : AllSuperSets()) {
+    if (server && server->SuperSets().IsEmpty()) topmost.push_back(server);
+  }
+  return topmost;
+}
+
 HRESULT KIVHybridNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
   ReleaseAll();
   (void)AppendList(objects, 0);  // conflicts are recorded, not refused

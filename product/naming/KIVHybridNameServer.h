@@ -30,6 +30,10 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// Whether `server` belongs to a document that includes this one, directly or through others.
   bool AnswersTo(KIVINameServer* server);
 
+  /// The servers that have all names of this one and that answer to no other; this server itself
+  /// when no document includes its own.
+  std::vector<KIVHybridNameServer_var> ListTopmost();
+
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
 
   /// Enters the objects here and in all including documents. An object that is entered already is

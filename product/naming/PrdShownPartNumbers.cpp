@@ -1,5 +1,7 @@
 #include "product/naming/PrdShownPartNumbers.h"
 
+#include <unordered_map>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVIPointedSymbols.h"
@@ -48,14 +50,23 @@ KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeS
 void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
                              const KIVListValKIVBaseUnknown_var& documents) {
   if (!AnyIsOnlyShown()) return;
+  // A server has the names of all documents below its own, so it is enough to ask the topmost.
+  std::unordered_map<KIVDocument*, std::vector<KIVHybridNameServer_var>> topmost;
   for (const KIVIDocId_var id : documents) {
     const auto* const picture = KIVVisualizationFile::GetHead(id);
     if (!picture || picture->partNumber.IsEmpty()) continue;
     const KIVUnicodeString path = id->GetIdentifier(), partNumber = picture->partNumber;
+    std::unordered_set<KIVHybridNameServer_var> servers;
     for (KIVDocument* const user : KIVListWaitingFor(path)) {
       if (!assemblies.contains(user)) continue;
-      const KIVHybridNameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
-      if (!server) continue;
+      const auto [known, isNew] = topmost.try_emplace(user);
+      if (isNew) {
+        const KIVHybridNameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
+        if (server) known->second = server->ListTopmost();
+      }
+      servers.insert(known->second.begin(), known->second.end());
+    }
+    for (const KIVHybridNameServer_var& server : servers) {
       const auto rival = server->FindRival(partNumber, nullptr, path);
       if (rival) PrdReportPartNumberConflict(partNumber, path, rival.file);
     }
