@@ -15,7 +15,7 @@ Feature* CopyBelow(Feature& father, Feature& element) {
   return above && !above->role->isShared ? CopyOf(father, *above) : above;
 }
 
-/// Appends the live copies that `isWanted`, in the order in which they were made.
+/// Appends the live copies for which `isWanted` answers true, in the order of their making.
 template <class Wanted>
 void AppendCopies(const Feature& father, KIVListValKIVISpecObject_var& elements,
                   const Wanted& isWanted) {
@@ -27,8 +27,8 @@ void AppendCopies(const Feature& father, KIVListValKIVISpecObject_var& elements,
   for (Feature* const copy : copies) elements.Append(copy);
 }
 
-/// The father's own elements, then the copies that `isWanted`, in one attribute or, without a key,
-/// in all public ones.
+/// Lists the father's own elements, then the live copies for which `isWanted` answers true. With a
+/// key, only those in that attribute; without one, those in all public attributes.
 template <class Wanted>
 KIVListValKIVISpecObject_var ListElements(const KIVBaseUnknown* fatherObject, const Key* key,
                                           const Wanted& isWanted) {

@@ -206,7 +206,7 @@ class Feature final : public KIVBaseUnknown {
   /// The file of its document has it, or another feature with its identity.
   bool isInFile : 1 = false;
   bool isBuried : 1 = false;  ///< Removed for good, but still in the file: see Bury.
-  bool isNoted : 1 = false;   ///< KIVSpecCopies::Note was called for it, or for one of its copies.
+  bool isNoted : 1 = false;   ///< KIVSpecCopies::ListTelling lists it: see NoteTelling.
   /// The feature itself was once given a number, to be stored; or a copy below it was, or something
   /// that is made from one of these. Most copies in a view only show their element, and never were.
   bool wasNumbered : 1 = false;
