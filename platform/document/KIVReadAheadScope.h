@@ -22,9 +22,9 @@ class KIVReadAheadScope {
   /// others are likely to be followed too: then a KIVReadAheadScope is made, which lasts until
   /// EndRun.
   static void NoteSingle(const void* holder);
-  /// Both end the scope that NoteSingle has begun; EndRunOf does so only if it is that of `holder`.
-  /// Call EndRun before a file is written, since file locks do not keep the threads of one process
-  /// apart, and EndRunOf when the holder closes.
+  /// Both end the KIVReadAheadScope that NoteSingle has made; EndRunOf does so only if it was made
+  /// for the links of `holder`. Call EndRun before a file is written, since file locks do not keep
+  /// the threads of one process apart, and EndRunOf when the holder closes.
   static void EndRun();
   static void EndRunOf(const void* holder);
 

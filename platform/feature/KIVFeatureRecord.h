@@ -60,7 +60,8 @@ struct KIVFeatureRecord {
   std::string_view type;
   std::string_view catalog;
   std::uint8_t flags = 0;
-  KIVRecordPointer reference;  ///< Null, and none of the first three flags: a start-up of its own.
+  /// Null, without any of the first three flags: a feature that inherits nothing.
+  KIVRecordPointer reference;
   std::uint32_t father = 0;
   KIVRecordAttribute role;  ///< Of a copy: the owned attribute in which its father shows it.
   KIVFeatureId origin;      ///< Of a copy: the identity of the feature that it is a copy of.

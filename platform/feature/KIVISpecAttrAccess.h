@@ -6,7 +6,8 @@
 ///
 /// A value is the feature's own, else that of its reference, else the catalog's default. Through an
 /// instance an owned attribute shows a *copy* of each element of the reference, then the elements
-/// of its own; a pointer into the reference is *re-aimed* at the counterpart below the instance.
+/// of its own. A pointer at the reference, or at something below it, is *re-aimed*: read through
+/// the instance, it leads to the instance, or to its copy of that.
 ///
 /// Positions count from 1. Position 0 is the single value; on a list it reads nothing and writes at
 /// the end. On a single value every position means the value.

@@ -102,9 +102,9 @@ class KIVSpecSuccession {
   /// Gives the successor the identity of the predecessor, as KIVSpecIdentity::PassTo does.
   void TakeIdentity() const;
   /// Puts the successors of the copies where the copies stood. A pointer that led to the
-  /// predecessor, to one of its copies or to something below them now leads to the counterpart in
-  /// the successor. A feature that was to go out of date with the former target is out of date, and
-  /// goes out of date with the new one.
+  /// predecessor or to one of its copies now leads to the successor of that feature; one that led
+  /// to something below them leads to the same thing below the successor. A feature that was to go
+  /// out of date with the former target is out of date, and goes out of date with the new one.
   void TakePlaces() const;
 
  private:

@@ -16,8 +16,8 @@ HRESULT KIVSpecSynchronizeAllInstances(KIVISpecObject* reference,
                                        const KIVListValKIVISpecAttrKey_var& keys, int = 0);
 HRESULT KIVSpecSynchronizeAttribute(KIVISpecObject* instance, KIVISpecAttrKey* key);
 
-/// Synchronizes the attributes of both lists; either may be null. The two are treated alike: an
-/// inherited pointer needs no synchronization, since each read finds its target below the instance.
+/// KIVSpecSynchronize for the attributes of both lists. Either list may be null. It makes no
+/// difference in which of the two an attribute stands.
 HRESULT KIVSpecSmartSynchro(KIVISpecObject* instance, const KIVListValKIVISpecAttribute_var* plain,
                             int, const KIVListValKIVISpecAttribute_var* smart, int, int);
 /// Synchronizes all instances of the reference or, with `instances`, only these.

@@ -6,7 +6,7 @@
 
 KIV_DECLARE(KIVFrmGraphAnd3DWindow)
 
-/// A window with a tree and a 3D viewer; a kind of "KIVFrmNavigGraphicWindow".
+/// The base class of windows with a tree and a 3D viewer.
 class KIVFrmNavigGraphicWindow : public KIVFrmWindow {
   KIV_CLASS(KIVFrmNavigGraphicWindow)
 

@@ -33,7 +33,7 @@ class KIVExtIVisu : public KIVI3DGeoVisu {
   /// Appends to `path` the representations that draw the objects of `model`, from this object down.
   /// E_FAIL while this object is not shown.
   HRESULT BuildRepPath(const KIVPathElement& model, KIVRepPath& path) override;
-  /// Calls BuildRepPath on the topmost element of the path that is shown.
+  /// Calls BuildRepPath on the first element of `selected`, from the root down, that is shown.
   HRESULT BuildHighlightLook(const KIVPathElement& selected, KIVRepPath& path) override;
   HRESULT DecodeGraphic(const KIVPickPath& pick, KIVPathElement& model) override;
 

@@ -35,8 +35,9 @@ KIVISpecObject_var CloneWithNewReference(const KIVISpecObject_var& newReference,
 /// its copy in `associations`.
 void CreateExtensionCopies(const KIVISpecObject_var& source,
                            KIVBaseUnknown_Associations& associations, const KIVFormat* format);
-/// Searches the feature and its references for the one that lies in the document of `root`, and
-/// answers its counterpart in the duplicate of that document. Empty when none lies there.
+/// Searches the feature and its references for the one that lies in the document of `root`. Answers
+/// the same feature in the duplicate of that document, which has the root `copiedRoot`. Empty when
+/// none lies there.
 KIVISpecObject_var FindCounterpartInCopiedDocument(const KIVISpecObject_var& feature,
                                                    const KIVISpecObject_var& root,
                                                    const KIVISpecObject_var& copiedRoot);

@@ -344,8 +344,9 @@ bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
          !former->FindInstance(component) && !MayHaveShapeIn(component, document->GetDocId());
 }
 
-/// Whether the face was left behind by a part without a document of its own: other parts in its
-/// document still show the face, but neither the component nor anything below it does.
+/// Like IsLeftBehind, for a part without a document of its own: whether `named` is a face that
+/// other parts of the same document show, but neither this connector's component nor anything below
+/// that component.
 bool KIVEPrdConnector::IsShownByOthersAlone(const KIVILinkableObject_var& named) {
   const KIVIProduct_var component(GetFather()), reference = component->GetReferenceProduct();
   if (!component->GetFatherProduct() || KIVPrdIsItARootProduct(reference) ||

@@ -1,6 +1,7 @@
 #pragma once
 
-// Finds the owner of a connector or connection, and its counterparts elsewhere in the structure.
+// Finds the product that owns a connector or connection and, for a copy, the connector or
+// connection of which it is a copy.
 
 #include "platform/system/KIVSequence.h"
 #include "product/interfaces/KIVPrdForward.h"

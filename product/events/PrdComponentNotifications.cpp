@@ -17,9 +17,9 @@ auto* PointerTo(Optional& list) {
   return list ? &*list : nullptr;
 }
 
-/// The counterpart below `target` of a component that another instance shows. Searched from the
-/// stored component, since in a ring of documents another component of the same reference can lie
-/// deeper.
+/// `component` lies below another product with the same reference as `target`. Finds the same
+/// component below `target`. Searches from the stored component, since in a ring of documents
+/// another component of the same reference can lie deeper.
 KIVIProduct_var ComponentOf(const KIVIProduct_var& target, KIVISpecObject_var component) {
   while (KIVSpecCopies::IsCopy(component)) component = component->GetReference();
   return KIVSpecCopies::GetCounterpart(KIVISpecObject_var(target), component);
@@ -43,7 +43,7 @@ KIVNotification* RetargetOne(const Notification& source, const KIVIProduct_var& 
 }
 
 /// Makes the notification with which `target` shows that several components were added or removed.
-/// Components without a counterpart below `target` are left out.
+/// Components that `target` does not show are left out.
 template <class Notification>
 KIVNotification* RetargetMany(const OptionalList& components, const KIVIProduct_var& target) {
   auto copy = KIVNew<Notification>(target, components ? components->Size() : 0);

@@ -25,7 +25,9 @@ class KIVICollectionAlias : public virtual KIVBaseUnknown {
   virtual HRESULT AddObject(KIVIAlias* alias) = 0;
   virtual HRESULT RemoveObject(KIVIAlias* alias) = 0;
 
-  /// Takes in the part numbers of an included document. Containers only.
+  /// For a product container whose document uses the root product of another document. Enters the
+  /// part numbers of `collection`, the container of that other document, here too. A reference
+  /// product answers E_FAIL.
   virtual HRESULT AddSubset(KIVICollectionAlias* collection) = 0;
 
   /// Drops the server; the next use builds it again.

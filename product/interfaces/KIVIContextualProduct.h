@@ -12,8 +12,8 @@ class KIVIContextualProduct : public virtual KIVBaseUnknown {
   virtual HRESULT GetContext(int index, KIVIProduct*& context) = 0;
   virtual HRESULT RemoveContext(int index) = 0;
 
-  /// Makes the product a context, and answers its index. E_FAIL, also with the index, when the
-  /// product is a context already.
+  /// Makes `context` a context of this product, and answers its index. E_FAIL, also with the index,
+  /// when it is one already.
   virtual HRESULT AddContext(KIVIProduct* context, int& index) = 0;
 
   virtual HRESULT AddObjectToContext(int index, KIVBaseUnknown* object) = 0;

@@ -76,7 +76,8 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 /// unloaded in that mode, its components are not redrawn, of which there may be a million. They are
 /// redrawn when the part is edited, when a program asks what they show, and when the user picks on
 /// them.
-/// With `file`, only a component that is drawn from this file counts, not from an earlier one.
+/// With `file`, the document of a visualization file, answers false for a component that is drawn
+/// from another file, such as one made from an older version of the part.
 bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file = nullptr);
 /// PrdShowsPicture, for a component whose part is loaded in "ProdMode".
 bool PrdKeepsPicture(const KIVIProduct_var& component);

@@ -24,7 +24,8 @@ class KIVPrdModelAccess {
     const char* const attribute;
   };
 
-  /// Filled when the first product container starts.
+  /// The one cache of attribute keys that the process uses; kPrdKeys reads it. Filled when the
+  /// first product container starts.
   static KIVPrdModelAccess _MA;
   KIVPrdModelAccess() = default;
 
@@ -32,14 +33,14 @@ class KIVPrdModelAccess {
   KIVPrdModelAccess(const KIVPrdModelAccess&) {}
   virtual ~KIVPrdModelAccess() = default;
 
-  /// Looks up all keys in the open catalog and stores them in `_MA`, unless `_MA` is filled.
+  /// Looks up all keys in the open catalog and stores them in the cache `_MA`, unless it is filled.
   /// `container` is not read.
   static void StaticExtract(const KIVIContainer_var& container);
 
   static bool IsFilled() { return _MA.m_filled; }
 
-  /// Count the users of `_MA`. The last Release drops the start-up of products that `_MA` holds,
-  /// but the keys stay usable. The next StaticExtract fills `_MA` again.
+  /// Count the users of the cache `_MA`. The last Release makes it let go of the start-up
+  /// "ASMPRODUCT", but the keys stay usable. The next StaticExtract fills the cache again.
   static void AddRef();
   static void Release();
 

@@ -26,8 +26,8 @@ KIVISpecAttribute_var PositionAttribute(const KIVProductExtCalls_var& product) {
 }
 
 /// The product whose position a move of `product` changes. Goes from the father to the father's
-/// reference, to the reference of that, and so on. Answers the counterpart of `product` in the
-/// first of them where it has a position of its own, or else in the last.
+/// reference, to the reference of that, and so on, and finds in each the component that `product`
+/// shows. Answers the first of these that has a position of its own, or else the last.
 KIVIProduct_var MovableProduct(KIVIProduct* product) {
   KIVIProduct_var movable;
   for (KIVISpecObject_var context = FeatureReference(product->GetFatherProduct()); context;

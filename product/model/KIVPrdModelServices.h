@@ -31,7 +31,7 @@ class KIVPrdModelServices {
   static HRESULT GetMovableProduct(KIVIProduct* product, KIVIProduct*& movable);
 
   /// The product whose position a move of this one has to change: the product itself below a
-  /// flexible father, otherwise its counterpart in the father's reference. On E_FAIL, move the
+  /// flexible father, otherwise the same component in the father's reference. On E_FAIL, move the
   /// product itself.
   static HRESULT GetRightMovableProduct(KIVIProduct* product, KIVIProduct*& movable);
 

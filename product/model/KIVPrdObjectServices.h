@@ -30,7 +30,8 @@ class KIVPrdObjectServices {
   static HRESULT RecursiveSearchInstance(KIVISpecObject* feature, KIVISpecObject* ancestor,
                                          KIVISpecObject*& instance);
 
-  /// The counterpart of `object` inside `context`; empty when there is none.
+  /// Finds `object` below `context`: the object itself, or an instance of it or of one of its
+  /// references. Empty when there is none.
   static KIVISpecObject_var FindInstanceObject(KIVISpecObject_var object,
                                                KIVISpecObject_var context);
 

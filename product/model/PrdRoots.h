@@ -68,8 +68,8 @@ KIVUnicodeString KIVPrdReferencePath(const KIVISpecObject_var& feature);
 /// document.
 HRESULT GetReferenceDoc(const KIVBaseUnknown_var& product, KIVDocument*& document);
 
-/// The counterpart below `product` of a feature, such as a connector, that another product owns.
-/// E_FAIL when there is none.
+/// `subObject` is a feature that another product owns, such as a connector. Finds the same feature
+/// below `product`: `subObject` itself, one of its references or a copy. E_FAIL when there is none.
 HRESULT KIVPrdFindSubObjectInstance(const KIVISpecObject_var& subObject,
                                     const KIVIProduct_var& product, KIVISpecObject_var& found);
 

@@ -8,10 +8,11 @@
 KIV_DECLARE(KIVHybridNameServer)
 KIV_DECLARE(KIVIAlias)
 
-/// The name server of a document's part numbers. It also holds those of the documents that it
-/// includes (its subsets), and answers to the servers of the documents that include it (its super
-/// sets). A name is counted once for each subset that has it. It is entered in the super sets with
-/// the first of these subsets, and removed there with the last.
+/// The name server of a document's part numbers. A document *includes* those whose root products it
+/// uses. The server also holds the part numbers of the documents that its own includes (its
+/// subsets), and answers to the servers of the documents that include its own (its super sets). A
+/// name is counted once for each subset that has it. It is entered in the super sets with the first
+/// of these subsets, and removed there with the last.
 class KIVHybridNameServer : public KIVBasicNameServer {
   KIV_CLASS(KIVHybridNameServer)
 

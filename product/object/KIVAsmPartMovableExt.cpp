@@ -226,7 +226,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (!father) return SetPosition(position, nullptr, KIVRep3D, 1);
 
     // A scene stores a place for each component, also inside an inactive assembly. So the component
-    // itself is moved there, and not its counterpart in the father's reference.
+    // itself is moved there, and not the same component in the father's reference.
     KIVIProduct_var target;
     if (SceneOf(GetImpl()) ||
         FAILED(KIVPrdModelServices::GetRightMovableProduct(product, target.Out()))) {

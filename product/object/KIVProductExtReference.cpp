@@ -1,4 +1,5 @@
-// Whether a product is a reference or an instance, where its counterparts are, and its names.
+// Whether a product is a reference or an instance, which component shows it in another product, and
+// its names.
 
 #include <unordered_set>
 

@@ -40,7 +40,7 @@ class KIVConnectorEventDispatcher : public KIVCommand {
   /// Makes a warning message pending. Does nothing while another one is pending.
   void SetWarningMessageNumber(int number);
 
-  /// Drops all queued events, and ends what AddRef has begun.
+  /// Drops all queued events, and takes back all calls of AddRef.
   void RemoveCBOnEndTransaction();
 
  private:

@@ -52,8 +52,9 @@ KIVISpecObject_var FindRenamable(const KIVIPrdObjectPublisher_var& product,
   return nullptr;
 }
 
-/// Appends the objects that point at the publication or at its instances to `objects`, and for each
-/// the publication at which it points to `holders`. Answers the publication and its instances.
+/// Appends to `objects` what points at the publication or at one of its instances, and for each
+/// object, to `holders`, the publication or instance at which it points. Answers the publication
+/// and its instances.
 KIVListValKIVBaseUnknown_var CollectUsers(const KIVISpecObject_var& publication,
                                           KIVListValKIVBaseUnknown_var& objects,
                                           KIVListValKIVBaseUnknown_var& holders) {

@@ -130,9 +130,8 @@ class Cloner {
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
-  /// Call this when `to` is made from a clone of the reference of `from`. The function `Same` then
-  /// finds the counterparts below `to` through that clone: for a copy of an element, the copy of
-  /// the element's clone.
+  /// Call this when `to` is made from a clone of the reference of `from`. For a copy of an element
+  /// below `from`, the function `Same` then finds the copy of that element's clone below `to`.
   void MatchReferences(const Feature& from, const Feature& to) {
     Feature *const original = from.reference, *const clone = to.reference;
     if (!original || !clone || original == clone) return;
@@ -178,8 +177,8 @@ class Cloner {
   bool StaysBehind(const Key& key, const Feature& holder) const {
     return m_left.contains(&key) && !KeepsAllOf(holder);
   }
-  /// Whether the element is not cloned. One that is unseen is always cloned: the caller cannot see
-  /// it, and so cannot make its counterpart.
+  /// Whether the element is not cloned, since its attribute is in `left`. One that is unseen is
+  /// always cloned: the caller cannot see it, and so cannot replace it.
   bool StaysBehind(const Feature& element) const {
     return StaysBehind(*element.role, element) && !IsUnseen(element);
   }
@@ -488,7 +487,7 @@ struct KIVSpecSuccession::State {
     bool isReopened = false;       // The document of `father` was reopened after the cut.
   };
   /// A pointer of some other feature, `holder`, at `former`: the predecessor, one of its copies or
-  /// something below them. TakePlaces aims it at the counterpart in the successor, `target`.
+  /// something below them. TakePlaces aims it at `target`, which has taken the place of `former`.
   struct Entry {
     Held holder;
     const Key* key;
@@ -562,8 +561,9 @@ struct KIVSpecSuccession::State {
     }
   }
 
-  /// Where a clone still points at the predecessor, at something that was cloned with it, or below
-  /// these, its pointer is aimed at the counterpart.
+  /// Some clones still point at the predecessor, or at something that was cloned with it. Aims
+  /// these pointers at the successor, or at the clone of that thing. A pointer at a copy below
+  /// these is aimed at the same copy below the successor or clone.
   static void Reaim(const Cloner& cloner, const Feature& predecessor, Feature* successor) {
     std::unordered_map<const Feature*, Feature*> heirs{{&predecessor, successor}};
     for (const auto& [source, clone] : cloner.Pairs()) heirs.emplace(source, clone);

@@ -28,8 +28,8 @@ FeatureList ShownElements(Feature& holder);
 /// as its element, what lies below the copy is left out: it would have no end.
 FeatureList ShownTree(Feature& holder);
 
-/// The counterpart of `inner`, which is the reference of `top` or lies below that reference: `top`
-/// itself, or a feature below it. Null when `top` does not show it.
+/// `inner` is the reference of `top`, or lies below that reference. Answers what stands for it in
+/// `top`: `top` itself, or the copy below it. Null when `top` does not show `inner`.
 Feature* CounterpartBelow(Feature& top, Feature& inner);
 /// As CounterpartBelow, but `inner` may lie below any feature of the ancestor's chain of
 /// references; see KIVSpecCopies::GetCounterpart.

@@ -40,9 +40,9 @@ Feature* Transfer(Store& from, Feature* target, Store& to);
 /// The feature with that address, in whatever state; null when there is none.
 Feature* FindFeature(const Store& store, const KIVFeatureAddress& address, int flavor);
 
-/// Tries to load the object of a stand-in, or the element of a dormant copy. May load documents,
-/// and so run any code. The instances of a stand-in, and the pointers at it, lead to the feature
-/// afterwards.
+/// Tries to load what `target` lacks: the object of a stand-in, or the element of a copy. May load
+/// documents, and so run any code. The instances of a stand-in, and the pointers at it, lead to the
+/// feature afterwards.
 void Reach(Store& holder, Feature& target, int flavor);
 /// What a stand-in whose link names no feature leads to.
 KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature, int flavor);

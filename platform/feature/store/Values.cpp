@@ -45,8 +45,8 @@ void ErasePlainOf(Feature& feature, const Key& key, int index) {
 ///                                 └ Motor.1' ──┘
 ///
 /// Motor.1' has no pointer of its own. It reads that of Motor.1, and is led from inlet to inlet':
-/// what lies below the reference is replaced by its counterpart below the instance, once for each
-/// level. A target outside the Pump stays the same for all pumps.
+/// what lies below the reference is replaced by its copy below the instance, once for each level. A
+/// target outside the Pump stays the same for all pumps.
 Feature* Reaim(Feature& feature, const Feature& level, Feature& target) {
   if (&feature == &level) return &target;
   Feature* const above = Reaim(*feature.reference, level, target);

@@ -105,9 +105,9 @@ void ErasePlain(Feature& feature, const Key& key, int index);
 
 /// One entry of a pointing attribute, as a feature sees it that may inherit the attribute.
 struct Target {
-  /// What the entry leads to. When the feature inherits a pointer into its reference, that is the
-  /// counterpart below the feature itself. May be a stand-in or a removed feature; null for a null
-  /// entry.
+  /// What the entry leads to. A pointer that an instance inherits may lead to a copy below the
+  /// instance: see *re-aimed* in KIVISpecAttrAccess.h. May be a stand-in or a removed feature; null
+  /// for a null entry.
   Feature* feature = nullptr;
   Store* store = nullptr;  ///< The store of the feature that holds the entry.
   int flavor = DEFAULT_PRIORITY;
@@ -134,8 +134,8 @@ void LocalizeTargets(Feature& feature, const Key& key);
 /// A feature that points, and through which attribute.
 using Pointing = std::pair<Feature*, const Key*>;
 /// The live features that point at the target, through that attribute or, with null, through any.
-/// Includes an instance that inherits a pointer into its reference, when the target is the
-/// counterpart below the instance.
+/// Includes an instance that inherits its pointer, if that leads to the target when it is read
+/// through the instance.
 std::vector<Pointing> PointingAt(Feature& target, const Key* through);
 
 }  // namespace kiv_feature

@@ -156,7 +156,7 @@ TEST_F(Clipboard, WhatPointsAtAComponentPointsAtWhatComesInItsPlace) {
     KIVIProduct_var successor;
     ASSERT_TRUE(line.Root()->ReplaceProduct(line.Find("Pump.1"), line.Find("Frame.1"), successor));
   });
-  expect({"Pump.1", "", "Frame.1", "Leg.2"});  // the frame has no counterpart of the bolt
+  expect({"Pump.1", "", "Frame.1", "Leg.2"});  // the frame has no bolt
   line.Undo();
   expect(all);
 }

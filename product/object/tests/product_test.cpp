@@ -1,4 +1,5 @@
-// What one product answers: its reference, its counterparts, its names and what it owns.
+// What one product answers: its reference, the component that shows it elsewhere, its names and
+// what it owns.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
