@@ -31,7 +31,7 @@ KIV_DEFINE_CLASS(KIVEPrdCtxInputVirtualLink, KIVPrdVirtualLinkAdapter, KIVDataEx
 KIV_TIE(KIVIVirtualLink, KIVEPrdCtxInputVirtualLink)
 KIV_TIE(KIVIPLMVirtualLink, KIVEPrdCtxInputVirtualLink)
 
-/// The proxy by which a contextual input knows its target while that is not loaded.
+/// Hands out the proxy that stands for the target of a contextual input while that is not loaded.
 class KIVEPrdCxObjectCacheAccess final : public KIVIObjectCacheAccess {
   KIV_CLASS(KIVEPrdCxObjectCacheAccess)
 

@@ -22,8 +22,9 @@ class KIVIBlockMovable : public virtual KIVBaseUnknown {
   /// Whether components of the product have positions of their own. Always false for a reference.
   virtual unsigned char IsSoft() = 0;
 
-  /// Makes the product flexible, and its fathers with it. Undoable. When `constrained` is not null,
-  /// the constraints on the components hear of it through KIVICstChanged::OnSoftState.
+  /// Makes the product flexible, and its fathers with it. Undoable. The constraints on the
+  /// components of `constrained`, mostly this product, hear of it through
+  /// KIVICstChanged::OnSoftState. Null: no constraint hears of it.
   virtual void MakeSoftAssembly(KIVIProduct* constrained) = 0;
 
   /// Drops the own positions of everything below the product, but not those of a reference's own

@@ -8,8 +8,8 @@
 class KIVDocument;
 
 /// Counts an upgraded document as changed, so that it is saved when the user saves all: instances
-/// of its products may store values for the features that the upgrade has added. The user is not
-/// asked to save a document that was only opened.
+/// of its products may store values for the features that the upgrade has added. A user who only
+/// closes the document is not asked to save it.
 void PrdCountAsChanged(KIVDocument* upgraded);
 
 /// Adds the attributes that the product and its instances lack.

@@ -36,7 +36,8 @@
 
 namespace {
 
-/// The reference product to which a parameter belongs, itself or through its geometry.
+/// The reference of the product that owns the parameter or geometry, directly or through features
+/// in between; else the root product of its document.
 KIVIProduct_var ReferenceHolding(const KIVBaseUnknown* object) {
   for (KIVISpecObject_var owner(object); owner; owner = owner->GetFather()) {
     if (const KIVIProduct_var product = owner) return product->GetReferenceProduct();
