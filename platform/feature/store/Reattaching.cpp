@@ -249,17 +249,26 @@ void AttachCopy(Feature& copy, Feature& element) {
 }
 
 void Detach(Feature& copy) {
-  if (!copy.id.number) {
-    Purge(copy, Cause::Unloading);
-  } else if (copy.life != Life::Gone) {
-    SetReference(copy, nullptr);
-    DetachBelow(copy);
+  if (!copy.id.number) return Purge(copy, Cause::Unloading);
+  if (copy.life == Life::Gone) return;
+  const Feature* const lost = copy.reference;
+  SetReference(copy, nullptr);
+  // When `copy` got this element, some copies below it kept a removed one from before: see
+  // NeedsElement. They still do, since an undo may bring that back
+  // (Histories.AnElementIsBackInItsPlaceWhenTheExchangeOfItsFatherIsUndoneFirst).
+  for (const Held& below : CopiesBelow(copy)) {
+    if (below->reference && below->reference->father == lost) Detach(*below);
   }
 }
 
 void DetachBelow(const Feature& father) {
   for (const Held& copy : CopiesBelow(father)) {
-    HasFormer(*copy) ? Purge(*copy, Cause::Unloading) : Detach(*copy);
+    if (!copy->id.number || HasFormer(*copy)) {
+      Purge(*copy, Cause::Unloading);
+    } else if (copy->life != Life::Gone) {
+      SetReference(*copy, nullptr);
+      DetachBelow(*copy);
+    }
   }
 }
 

@@ -73,9 +73,11 @@ void AwaitExchangedElements(const Feature& father);
 
 /// The copy gets this element, and the copies below it look for theirs.
 void AttachCopy(Feature& copy, Feature& element);
-/// The copy loses its element, and so do the copies below it. A copy that was never stored is
-/// purged.
+/// The copy loses its element, and the copies below it lose what belongs to that element. A copy
+/// that was never stored is purged.
 void Detach(Feature& copy);
+/// Call this when the reference of the father is unloaded: all copies below the father lose their
+/// elements.
 void DetachBelow(const Feature& father);
 /// Call this after the feature's reference has changed: the copies below the feature, and below its
 /// instances, look for their elements again.

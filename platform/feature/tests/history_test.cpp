@@ -501,6 +501,38 @@ TEST_F(Histories, AnotherReferenceIsTakenBackExactlyAlsoWhenTheUserHasSeenItTher
   }
 }
 
+// All parts lie in one document, as after an import. A nut is replaced, moved and removed, and then
+// the head around it is replaced.
+TEST_F(Histories, AnElementIsBackInItsPlaceWhenTheExchangeOfItsFatherIsUndoneFirst) {
+  const auto exchange = [](const Node& father) {
+    const Node former = father.At("children");
+    const KIVSpecSuccession succession(former, former->GetReference(), {});
+    former->remove(0);
+    succession.TakeIdentity();
+    EXPECT_OK(father.Put("children", succession.Successor()));
+    succession.TakePlaces();
+  };
+  Node inner = NewAssembly(lineDocument, "Nut");
+  for (const char* const name : {"Head", "Motor", "Plant"}) {
+    const Node outer = NewAssembly(lineDocument, name);
+    outer.Add("children", inner, inner.Name() + ".1");
+    inner = outer;
+  }
+  SetPlace(inner.At("children").At("children").At("children"), 1);
+  SaveAll();
+  KIVResetSession();
+  lineDocument = OpenDocument(PathOf("Line"));
+  const Node head = Member(lineDocument, "Head"), motor = Member(lineDocument, "Motor"),
+             seen = Member(lineDocument, "Plant").At("children");
+  Do([&] { exchange(head); });
+  Do([&] { SetPlace(seen.At("children").At("children"), 2); });
+  Do([&] { head.At("children")->remove(0); });
+  Do([&] { exchange(motor); });
+  ASSERT_OK(lineDocument->Undo());
+  ASSERT_OK(lineDocument->Undo());
+  EXPECT_EQ(PlaceOf(seen.At("children").At("children")), 2);
+}
+
 // The positions that new features get in the step that makes them need no entries in the history.
 // Those that they get in the next step do.
 TEST_F(Histories, WhatAStepMadeComesBackWithItsPlacesAndMovesOnFromThere) {
