@@ -110,8 +110,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// Drops all steps of undo and redo, with their records.
   void EmptyUndo();
   /// Events with a KIVSpecNotification, sent before and after each undo or redo. They are sent by
-  /// every document in which the step wrote, and by those that a record of the step names only so
-  /// that they send these events (KIVSpecStake::News).
+  /// every document in which the step wrote or registered a record, even if the step is not in the
+  /// history of that document (KIVSpecStake::News).
   static const char* const BEFORE_UNDO_REDO;
   static const char* const UNDO_REDO;
 

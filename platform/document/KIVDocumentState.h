@@ -79,6 +79,6 @@ struct KIVDocumentState final : KIVFeatureHost {
   /// The root product that was found last, so that an insertion need not search for it.
   KIVBaseUnknown_var rootProduct;
   KIVPointedDocuments pointed{*this};
-  std::vector<KIVPointedDocument*> pointedBy;  ///< One of each document that has links to it.
+  std::vector<KIVPointedDocument*> pointedBy;  ///< All that are bound to it, of any document.
   KIVFeatureStore store{*this};
 };

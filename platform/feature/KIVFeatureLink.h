@@ -17,7 +17,8 @@ struct KIVFeatureId {
 };
 
 /// Names any feature of a document, also a copy that is not stored: first the nearest feature above
-/// it that is no copy, then, for each copy on the way down, the feature that it is a copy of.
+/// it that is no copy, then, for each copy on the way down, the feature that it is a copy of. For a
+/// copy of a copy, that is the feature at the end of the chain, which is no copy itself.
 using KIVFeatureAddress = std::vector<KIVFeatureId>;
 
 /// A link to an object of some document, in the form in which the document that holds the link

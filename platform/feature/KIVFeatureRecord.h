@@ -64,7 +64,9 @@ struct KIVFeatureRecord {
   KIVRecordPointer reference;
   std::uint32_t father = 0;
   KIVRecordAttribute role;  ///< Of a copy: the owned attribute in which its father shows it.
-  KIVFeatureId origin;      ///< Of a copy: the identity of the feature that it is a copy of.
+  /// Of a copy: the identity of the feature that it is a copy of, in whichever document. For a copy
+  /// of a copy, that is the feature at the end of the chain.
+  KIVFeatureId origin;
   KIVUnicodeString name;
   std::int32_t timeStamp = 0;
   std::int32_t updateStamp = 0;

@@ -2,8 +2,8 @@
 
 #include "platform/feature/KIVISpecAttrKey.h"
 
-/// Answered by every feature. Locks the documents that its pointers lead to, so that they are not
-/// unloaded. For the session; the end of the feature takes its locks away.
+/// Answered by every feature. Lets a program lock the document to which one of its pointers leads,
+/// so that it is not unloaded. For the session; the end of the feature takes its locks away.
 KIV_INTERFACE(KIVISpecAttrCountExternal, "")
 class KIVISpecAttrCountExternal : public virtual KIVBaseUnknown {
  public:

@@ -33,8 +33,8 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   // Neighbours
 
   /// What it was made from; of a copy, its element. Empty for a start-up, for a reference product,
-  /// and while the reference cannot be loaded. Loads its document when
-  /// the KIVFlavorParam of this feature allows that.
+  /// and while the reference cannot be loaded. Loads its document when the KIVFlavorParam of this
+  /// feature allows that.
   virtual KIVISpecObject_var GetReference() = 0;
   /// The end of the chain of references: a start-up or a reference product, possibly itself. Empty
   /// when the chain breaks off before.

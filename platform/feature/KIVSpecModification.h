@@ -11,7 +11,7 @@ KIV_DECLARE(KIVSpecModification)
 /// user can undo the step from that document, and whether the other documents keep it when that
 /// document closes or its history is emptied. Several of these may hold for one document.
 enum class KIVSpecStake {
-  News = 1,    ///< The step is not in the document's history, which only sends the events.
+  News = 1,    ///< The step is not in its history. The document only sends the events.
   Upkeep = 2,  ///< The step is not in its history, but is dropped when the document closes.
   Choice = 4,  ///< In its history. When the document closes, the others keep the step.
   Work = 8,    ///< In its history. When the document closes, the others lose the step.

@@ -19,19 +19,19 @@ int KIVSpecInstRefSaveLink(KIVISpecObject* feature);
 void KIVSpecJoinCopies(const KIVBaseUnknown_Associations& associations);
 
 /// Associates the features below the source with those in the same places below the copy, level by
-/// level. Features without anything of their own are left out (KIVSpecCopies::ListTelling).
+/// level. Copies without anything of their own are left out (KIVSpecCopies::ListTelling).
 /// `mapped` is the number of new pairs; the result counts the pair of source and copy too, and is 0
 /// when one of them is missing.
 int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
                          KIVBaseUnknown_Associations& associations, int& mapped);
 
-/// Makes an instance of `reference` that has the values of `model`: its own and, when `model` is an
-/// instance of an instance of `reference`, also those of the features between the two. Without a
-/// name it has the model's. Empty on failure.
+/// Makes an instance of `reference` with all that `model` has of its own: values, elements and
+/// extensions. When `model` is an instance of an instance of `reference`, it also gets what the
+/// features between the two have. Without a name it has the model's. Empty on failure.
 KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
                                  const KIVUnicodeString& name, KIVIContainer* container);
 
-/// Makes an instance of `newReference` that has the values of `source`, as InstanciateAs does.
-/// Returns 1 when it was made; the caller then owns `clone`.
+/// Does what InstanciateAs does with `source` as the model, and gives the instance the name of
+/// `source`. Returns 1 when it was made; `clone` then comes with a reference for the caller.
 int CloneWithData(KIVISpecObject* newReference, KIVIContainer* container, KIVISpecObject* source,
                   KIVISpecObject*& clone);

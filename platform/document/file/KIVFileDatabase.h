@@ -64,8 +64,8 @@ using KIVBlockSink = std::function<void(const KIVBlockRow&)>;
 using KIVRowMaker = std::function<KIVFileHead(KIVBlockChoice, const KIVBlockSink&)>;
 
 /// Brings the file at `path` to the given rows, or leaves it as it was. Updates `seen`, of which a
-/// failure changes only `failed`. When somebody else has written the file since it was seen, it is
-/// replaced only with `mayReplaceOther`.
+/// failure changes only `failed`. When another file lies there than the one seen, or somebody else
+/// has written that since, it is replaced only with `mayReplaceOther`.
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
                       const KIVRowMaker& makeRows);
 /// Writes a whole file of these rows, in place of whatever lies there now.

@@ -10,8 +10,8 @@
 namespace kiv_feature {
 
 void RecordCreation(Feature& feature);
-/// Removes the feature, or brings it back. While nothing is recorded, this returns the history's
-/// entry for the change. A removed feature is purged when the caller deletes that entry.
+/// Removes the feature, or brings it back. Returns null when the history has recorded the change,
+/// else the entry for it: a removed feature is purged when the caller deletes that entry.
 std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved);
 
 /// A new slot without content. Its state has the bits given, and those of kDeclaration that the

@@ -34,7 +34,8 @@ Levels LevelsOf(Feature& feature, const Feature* base) {
   return levels;
 }
 
-/// The key by which `to` has the attribute. Its type may be another one than that of `key`.
+/// The key by which `to` has the attribute. It is another one than `key` when the start-up of `to`
+/// does not list that.
 const Key& KeyOn(const Feature& to, const Key& key) {
   return to.type->Lists(key) ? key : to.type->KeyFor(key.name, key.kind, key.isList);
 }
