@@ -186,8 +186,9 @@ inline constexpr std::nullptr_t NULL_var = nullptr;
 ///
 /// Making one from a pointer or handle of another type is a query, and leaves it empty when the
 /// component does not answer. No query is made when that pointer or handle is of type I already, or
-/// of one derived from I. A KIVBaseUnknown_var holds the component itself. A handle of a class
-/// holds the object given, its component or an existing data extension, whichever is of that class.
+/// of an interface derived from I. A KIVBaseUnknown_var holds the component itself. A handle of a
+/// class holds the object given, its component or an existing data extension, whichever is of that
+/// class.
 ///
 /// Handles compare, order and hash by component. I may be incomplete, except where the handle is
 /// filled from a pointer, by a query or through Out.

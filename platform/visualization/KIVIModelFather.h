@@ -7,7 +7,7 @@
 KIV_INTERFACE(KIVIModelFather, "")
 class KIVIModelFather : public virtual KIVBaseUnknown {
  public:
-  /// A new list of the objects that get the notifications of this one, in the order in which
-  /// KIVIModelEvents::ConnectTo has connected it to them.
+  /// A new list of the objects right above this one, to which KIVIModelEvents::ConnectTo has
+  /// connected it, in the order of these calls. Its notifications go to them, and on from there.
   virtual KIVListValKIVBaseUnknown_var* ListConnected() = 0;
 };

@@ -8,8 +8,8 @@
 #include "product/interfaces/KIVIProduct.h"
 
 /// What a bill lists for a product: its frame, and the parts below it. Equal products share one
-/// content. Two products of the same reference have different contents only when the bill leaves
-/// out a component in one of them.
+/// content. Two products of the same reference have different contents only when a component counts
+/// in the bill of one of them alone.
 struct PrdBillContent {
   struct Row {
     const PrdBillContent* what;

@@ -111,8 +111,8 @@ void CompleteNewReference(const KIVIProduct_var& copy, const KIVFormat* format) 
   KIVProductExtCalls_var(model)->ResetReferenceFlag();
   if (SUCCEEDED(model->IsReference())) return;
 
-  // When nothing was recorded for the copy, it takes over the activation and colours of the
-  // component from which it was made.
+  // When nothing was recorded for the copy, it takes over the activation, the active representation
+  // and the colours of the component from which it was made.
   KIV_var<KIVPrdCCPLocalDataProvider> records;
   (void)KIVPrdCCPLocalDataProvider::SharedProvider(records.Out());
   if (records->IsThereARecordForMe(format, copy, KIVIPrdCCPProvider::StepAny) != S_OK) {

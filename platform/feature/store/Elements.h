@@ -24,8 +24,8 @@ Feature* ShownByName(Feature& holder, const Key& key, const KIVUnicodeString& na
 void NoteNamesChanged();
 /// The elements that the holder shows in its public attributes.
 FeatureList ShownElements(Feature& holder);
-/// The elements at every level below the holder, fathers first. When a copy has a feature above it
-/// as its element, what lies below the copy is left out: it would have no end.
+/// The elements at every level below the holder, fathers first. When a copy has the same origin as
+/// a feature above it, what lies below the copy is left out: it would have no end.
 FeatureList ShownTree(Feature& holder);
 
 /// `inner` is the reference of `top`, or lies below that reference. Answers what stands for it in

@@ -22,9 +22,9 @@ struct Store;
 /// Ordered from best to worst: nothing is better off than its father, no copy than its element.
 enum class Life : std::uint8_t {
   Alive,
-  Dormant,  ///< A copy whose element is not loaded, or a feature below one: stored, but not shown.
+  Dormant,  ///< A copy whose element is not found, or a feature below one: stored, but not shown.
   Absent,   ///< As Dormant, but the element was removed in another document, and may come back.
-  Removed,  ///< Neither shown nor stored, but complete: an undo may bring it back.
+  Removed,  ///< Neither shown nor stored, but complete: it may come back, as after an undo.
   Gone      ///< An empty shell for those who still hold a handle.
 };
 
@@ -236,7 +236,7 @@ class Feature final : public KIVBaseUnknown {
   const Key* role = nullptr;  ///< The father's attribute that holds it.
   CopyTable copies;
   std::unique_ptr<Rare> rare;
-  KIVUnicodeString name;  ///< Of a copy: its own name, or the one that its element had last.
+  KIVUnicodeString name;  ///< Of a copy: its own name, or that of its element when last seen.
   std::int32_t timeStamp = 0;
   std::int32_t updateStamp = 0;  ///< A copy has 0 until it is updated itself.
 

@@ -67,8 +67,8 @@ Feature* CopyOf(Feature& father, Feature& element);
 /// The best state that the feature can have, given the states of its father and, for a copy, of its
 /// element.
 Life LifeAllowed(const Feature& feature);
-/// Gives the feature the state that LifeAllowed tells. Then does the same for what lies below the
-/// feature, and for its copies.
+/// Gives the feature the state that LifeAllowed tells. Then does the same for all that depends on
+/// it: what lies below it, its copies, and copies below its instances that have lost their element.
 void Refresh(Feature& feature);
 
 /// Puts a feature without father into the father's list for `role`, at the index. A copy goes into
