@@ -104,8 +104,8 @@ bool ListWayDown(const KIVIProduct_var& top, KIVIProduct_var product,
 }
 
 /// Call it when `renamed` has got a new name, and the path still contains the former one. Whether
-/// the path, which leads down from `top`, names `renamed` at this level. Unless another component
-/// has the former name now, the path ends at the father of `renamed`.
+/// the path, which leads down from `top`, names `renamed` at this level. The path still leads to
+/// `renamed` when PrdPresentName knows the former name. Otherwise it ends at the father.
 bool IsProductOnPublisherPath(const KIVIProduct_var& top, const KIVUnicodeString& path, int level,
                               const KIVIProduct_var& renamed) {
   const KIVNoLoadScope noLoad;

@@ -26,7 +26,8 @@ class KIVPrdConnectionServices {
   static void DisciplineConnectionUpgrade(KIVListValKIVBaseUnknown_var disciplines);
 
   /// Repairs one connector of a family, as LaunchConnectionUpgrade does for all. Answers the
-  /// connector that the family holds then.
+  /// connector that the family holds then. Empty when no right connector was found: the family
+  /// keeps the one that it has.
   static KIVISpecObject_var UpgradeConnectionLink(KIVIConnection_var connection,
                                                   KIVISpecAttrAccess_var family,
                                                   KIVISpecObject_var connector, int position);

@@ -14,9 +14,9 @@ KIV_DECLARE(KIVISpecObject)
 /// The connector of which this one is a copy. Answers the same connector when it is no copy.
 KIVIConnector_var KIVAsmGetReferenceCtor(const KIVIConnector_var& connector);
 
-/// Finds the connector that a connection of `product` has to join in place of `connector`: its copy
-/// in the structure of `product`. S_OK when `connector` itself lies there, S_FALSE when `right` is
-/// another one.
+/// Finds the connector that a connection or a contextual input has to use in place of `connector`:
+/// its copy in the structure of `product`. S_OK when `connector` itself lies there, S_FALSE when
+/// `right` is another one.
 HRESULT KIVPrdGetRightConnector(const KIVISpecObject_var& connector, const KIVIProduct_var& product,
                                 KIVISpecObject_var& right);
 

@@ -429,8 +429,8 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   return relay ? S_OK : E_FAIL;
 }
 
-/// Whether the target is gone for good, because it or the context was deleted. False while it may
-/// only be closed, and for an input whose context the user has unset.
+/// Whether the target cannot be found because it or the context was deleted. False while one of the
+/// two may only be closed or inactive, and for an input whose context the user has unset.
 bool KIVPrdCtxInput::HasLostTarget() {
   const KIVIProduct_var context = Context();
   const Form form = StoredForm();

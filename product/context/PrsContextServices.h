@@ -14,7 +14,8 @@ class KIVPrsContextualLinkServices {
 /// Questions about a contextual input; E_FAIL for any other object.
 class KIVPrsInputServices {
  public:
-  /// Lists the modifiers and the relay of the input, as KIVIPrsLateDependencies does.
+  /// Answers the modifiers of the input, in a new list, and its relay. What these are is told at
+  /// KIVIPrsLateDependencies.
   static HRESULT GetInputModifiers(KIVBaseUnknown* input, KIVListValKIVBaseUnknown_var*& modifiers,
                                    KIVBaseUnknown_var& relay, int& index);
 
