@@ -9,7 +9,7 @@ KIV_INTERFACE(KIVICSCmdModel, "")
 class KIVICSCmdModel : public virtual KIVBaseUnknown {
  public:
   /// The names of the coordinate systems in the documents that are open. Insert and InsertUnder
-  /// know only the systems that this has listed.
+  /// know only the systems that this has listed, and those that CreateAndInsert has made.
   virtual HRESULT ListNames(KIVListValKIVUnicodeString& names) = 0;
 
   /// Inserts the coordinate system `name` below the root product of the current editor. `suffix`

@@ -20,7 +20,9 @@ class KIVIPrdGeoSynchronize : public virtual KIVBaseUnknown {
   /// Tells the connector that its geometry was removed (null) or is found again. Always E_FAIL.
   virtual HRESULT ManageSynchronizationWhenBroken(KIVILinkableObject* pointed) = 0;
 
-  /// Forgets the last answer of IsSynchronized, whose next call compares the time stamps again.
+  /// Forgets the last answer of IsSynchronized. Call it with `mode` 0 when the geometry has
+  /// changed: IsSynchronized then answers PrsGeoNotInStep until the next Synchronize. Call it with
+  /// 17 after an undo or redo: the next IsSynchronized then compares the time stamps again.
   virtual void UnsetSynchronizationStatus(unsigned char geometryAvailable, int mode) = 0;
 
   /// False while UnsetSynchronizationStatus tells the users of the connector about geometry that

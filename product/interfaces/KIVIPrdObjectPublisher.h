@@ -50,8 +50,9 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
   virtual int IsObjectPublished(KIVBaseUnknown* connector, KIVListValKIVUnicodeString*& names) = 0;
 
   /// An assembly can publish a publication of its component again, under a name of its own. These
-  /// two go up from the given object to this product, and list the last publication on each way:
-  /// the products that publish, and the public names, as two parallel lists.
+  /// two follow such publications up from the given object, and list the uppermost ones: the
+  /// products that publish, and the public names, as two parallel lists. When some of these
+  /// products lie nearer to this product than others, only the nearest are listed.
   virtual int GetUpperPublicationsOf(KIVIPrdObjectPublisher* other, const KIVUnicodeString& name,
                                      KIVListValKIVBaseUnknown_var*& publishers,
                                      KIVListValKIVUnicodeString*& names) = 0;

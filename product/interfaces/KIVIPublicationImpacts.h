@@ -26,7 +26,7 @@ class KIVIPublicationImpacts : public virtual KIVBaseUnknown {
   virtual void ChangePubName(const KIVUnicodeString& newName, const KIVBaseUnknown_var& product,
                              const KIVUnicodeString& oldName) = 0;
 
-  /// The publication at which the object points, which the caller releases. Null on connections,
-  /// families and publications.
+  /// The publication at which an input points, which the caller releases. Null on connections,
+  /// families, product links and publications.
   virtual KIVBaseUnknown* GetPublication() = 0;
 };

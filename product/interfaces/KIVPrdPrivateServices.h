@@ -139,7 +139,8 @@ class KIVPrdPrivateServices {
 
   // PrdSwitches.cpp
 
-  /// 1 while an undo or redo sends a notification about a product again.
+  /// 1 while an undo or redo sends a notification about a product again, or shows a change in the
+  /// views in another way.
   static unsigned char AreWeInUndoRedoContext();
 
   /// Whether instances are synchronized with their references. While this is off, a change reaches

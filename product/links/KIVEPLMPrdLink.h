@@ -6,8 +6,8 @@
 KIV_DECLARE(KIVEPLMPrdLink)
 
 /// The product link of applications (KIVIPrdAppFactory). It goes out of date with any change of an
-/// instance on its path, and not only when one moves. While IsHeldByFather is true, it always
-/// counts as up to date.
+/// instance on its path, and not only when one moves. While its property PrdPointingHeldByFather is
+/// set, it always counts as up to date.
 class KIVEPLMPrdLink final : public KIVEPrdLink, public KIVIPrdPointingProperties {
   KIV_CLASS(KIVEPLMPrdLink)
 

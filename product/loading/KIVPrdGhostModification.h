@@ -6,9 +6,9 @@
 KIV_DECLARE(KIVPrdGhostModification)
 
 /// Undo record: a component was activated or deactivated. Objects that were switched with it have a
-/// record of their own. An undo restores at once what the session remembers of the activation,
-/// since other undo records ask for it. The views are updated after all data is back, since they
-/// may show any of it.
+/// record of their own. An undo or redo restores at once what the session remembers of the
+/// activation, since other undo records ask for it. The views are updated after all data is back,
+/// since they may show any of it.
 class KIVPrdGhostModification : public KIVPrdModification {
   KIV_CLASS(KIVPrdGhostModification)
 

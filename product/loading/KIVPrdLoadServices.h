@@ -27,7 +27,7 @@ class KIVPrdLoadServices {
   /// Shows what was loaded; S_FALSE when the feature's reference is in `seen` already.
   static HRESULT NewVisualizeAfterLoad(KIVISpecObject* feature, KIVListValKIVBaseUnknown_var& seen);
 
-  /// Makes the next read of the feature's reference load it, also when the feature was told not to
+  /// Loads the reference of the feature, also when the feature was told not to load it
   /// (SetBindParameter).
   static void ForceRefLoad(KIVISpecObject* feature);
 

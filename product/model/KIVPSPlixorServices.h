@@ -17,8 +17,8 @@ class KIVPSPlixorServices {
   /// Whether a change of the product belongs in the data-management log.
   static unsigned char IsValidProdPDMLog(KIVIProduct_var product);
 
-  /// When the setting "no default shapes on open" is on, makes the end of the open show the shapes
-  /// of this bag all the same. Otherwise does nothing.
+  /// When KIVPrdSettings::GetForceNoDefaultShapesOnOpen is on, makes the end of the open show the
+  /// shapes of this bag all the same. Otherwise does nothing.
   static void ShapeActivationforYBT(KIVIProductRep_var bag);
 
   static void SetFlagForMultiRep(unsigned char on);
