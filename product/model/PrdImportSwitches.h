@@ -10,8 +10,8 @@ class KIVIDocId;
 extern int kivPrdReadOnlyImportedDoc;
 
 /// Makes a document that was open before its insertion read-only or writable, as
-/// kivPrdReadOnlyImportedDoc says. The user is told of this, and when the document cannot be saved;
-/// `name` is the name that he sees.
+/// kivPrdReadOnlyImportedDoc says. The user is told of this, and when the document cannot be saved
+/// or is open elsewhere; `name` is the name that he sees.
 void PrdApplyReadOnlyPolicy(KIVDocument* document, const KIVUnicodeString& name);
 
 /// A setting for applications. The module does not read it.

@@ -6,13 +6,13 @@
 
 #include "product/interfaces/KIVPrdTypes.h"
 
-/// The stamp of the product's structure. With `addInstance` the product's own position counts too;
-/// with `activeOnly` inactive parts do not count.
+/// The stamp of the product's structure and of its parts. With `addInstance` the product's own
+/// position counts too; with `activeOnly` inactive parts do not count.
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, unsigned char addInstance,
                                          unsigned char activeOnly);
 
-/// The stamp of the product's structure. With level 1 the product's own position counts too, with
-/// level 2 also those of its fathers.
+/// The stamp of the product's structure and of its parts. With level 1 the product's own position
+/// counts too, with level 2 also those of its fathers.
 unsigned int PrdGetUpdateStampForDrawing(const KIVIProduct_var& product, int level,
                                          unsigned char activeOnly);
 

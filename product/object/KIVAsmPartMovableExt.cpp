@@ -56,7 +56,8 @@ class StoredPosition {
 
   explicit operator bool() const { return m_bag != nullptr; }
 
-  /// The stored position; the identity unless exactly twelve numbers are stored.
+  /// The stored position. The identity when it is not stored as twelve numbers, or when it was set
+  /// on the reference itself (ComesFromReference).
   KIVMathTransformation Read() const {
     double coefficients[kCoefficients];
     const int count = m_bag ? m_bag->GetDoubles(m_key, coefficients, kCoefficients) : 0;

@@ -83,7 +83,7 @@ class Successors {
   std::unordered_map<KIVISpecAttrKey*, std::unordered_map<KIVUuid, KIVISpecObject_var>> m_byKey;
 };
 
-/// The last step when an instance gets another reference. Deletes the instance's copies of old
+/// Call it when an instance has got another reference. Deletes the instance's copies of old
 /// features that have no successor, and makes the instance show the features of the new reference.
 void SmartSynchronize(const KIVISpecObject_var& instance) {
   (void)instance->Synchronize(nullptr);

@@ -415,10 +415,10 @@ class KIVProductExt : public KIVSpecObjectExt,
   KIVPin<KIVBaseUnknown> m_virtualRep;
   KIVPrdReferenceFlag m_referenceFlag : 4 = PrdFlagNotComputed;
   KIVPrdVersionInfo m_version : 3 = KIVPrdVersionUnknown;
-  /// Valid while no scene holds the product.
+  /// The product's own state, not that of a scene.
   PrdShapeStatus m_shapeStatus : 3 = PrdShapeUnset;
-  bool m_hasPutOffShapes : 1 = false;        ///< Valid while no scene holds the product.
-  bool m_hasHiddenLinks : 1 = false;         ///< Valid while no scene holds the product.
+  bool m_hasPutOffShapes : 1 = false;        ///< The product's own state, not that of a scene.
+  bool m_hasHiddenLinks : 1 = false;         ///< The product's own state, not that of a scene.
   bool m_hasHiddenLinksInScene : 1 = false;  ///< Only valid with HasChoiceOfScene.
   /// The user or a program has chosen for this session what the product shows.
   bool m_isChosen : 1 = false;

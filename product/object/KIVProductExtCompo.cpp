@@ -164,8 +164,7 @@ void LogProductsBelow(KIVIPDMLog* log, const KIVIProduct_var& product) {
 }
 
 /// When KIVOsmLevelManager treats copies as "virtual instances": logs the creation of every
-/// instance of the component for data management. Otherwise answers false, and the caller logs the
-/// component alone.
+/// instance of the component for data management. Otherwise logs nothing and answers false.
 bool LogVirtualInstances(KIVISpecObject* component, bool withProductsBelow) {
   if (!KIVOsmLevelManager::IsVirtualInstanceOn()) return false;
   const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllInstances(component));

@@ -17,10 +17,10 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
-// A connector is mostly found through its target, which lists the connectors that point at it. The
-// functions below find the connectors that their target does not list: those of a derived type,
-// those that reach the target by a path, and those that find it by its name, because the part was
-// replaced by another version.
+// A connector is mostly found through its target, which lists the connectors that point at it.
+// KIVIPrdIndirectConnectors knows the connectors that their target does not list: those of a
+// derived type, those that reach the target by a path, and those that find it by its name, because
+// the part was replaced by another version.
 
 namespace {
 

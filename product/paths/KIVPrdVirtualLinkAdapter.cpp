@@ -41,8 +41,8 @@ struct FirstStep {
   KIVUnicodeString protocol, name, rest;
 };
 
-/// The position of the step "VirtualCtor" in a path. What follows it is the name of a virtual
-/// connector. -1 when the path does not end at one.
+/// The position of the step "VirtualCtor", where the private part of a path starts. This part names
+/// a virtual connector. -1 when the path does not end at one.
 int StartOfPrivatePart(const KIVUnicodeString& path) {
   return path.SearchSubString("VirtualCtor:");
 }
