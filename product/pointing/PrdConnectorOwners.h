@@ -24,7 +24,7 @@ bool PrdHasLostTarget(const KIVIConnector_var& connector);
 /// removed.
 bool PrdHasLostTarget(const KIVISpecAttrAccess_var& holder, KIVISpecAttrKey* key, int position = 1);
 
-/// Finds the nearest common ancestor, as PrdFindCommonAncestor does. But a root counts as its own
+/// Finds the topmost common ancestor, as PrdFindCommonAncestor does. But a root counts as its own
 /// ancestor.
 KIVIProduct_var PrdFindCxCtorCommonAncestor(const KIVIProduct_var& first,
                                             const KIVIProduct_var& second);

@@ -36,7 +36,8 @@ class PrdPointingList {
  private:
   static constexpr int kNone = -1;
 
-  /// A removed entry leaves its slot empty. The empty slots are removed when they are half of all.
+  /// A removed entry leaves its slot empty. The empty slots are removed when they are more than
+  /// half of all.
   struct Slot {
     KIVBaseUnknown_var object;
     int number = 0;

@@ -70,9 +70,8 @@ class KIVPrdPublicationExt final : public KIVIPrdPublication,
   // The lower publication that has this one in its m_pointing. The path of this one may lead to
   // another publication by now.
   KIVPrdPublicationExt_var m_lower;
-  // The other places where this publication is registered, apart from the publication at which it
-  // points (m_lower): the products where its path breaks off, or the component whose parameter is
-  // published.
+  // Remembers the product at which this publication is registered: the last one that its path
+  // reaches when it breaks off, or the component whose parameter is published.
   PrdPathPlaces m_places;
   // Publications of a damaged file can point at each other in a ring. This flag keeps WarnOrDelete
   // and Reconnect from going round it without end.

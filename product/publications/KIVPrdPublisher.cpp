@@ -75,7 +75,7 @@ KIVBaseUnknown* TechnoElementOf(KIVBaseUnknown* object) {
 }
 
 /// The path of steps from the publisher to a parameter or geometry, such as "Parameters:Mass!".
-/// Empty for any other object.
+/// Empty for any other object, and when no path leads to it.
 KIVUnicodeString StepsTo(KIVBaseUnknown* object, const KIVIProduct_var& publisher) {
   KIVBaseUnknown* const element = TechnoElementOf(object);
   if (!element || !KIVPrdDevelFlags::PublishParameters()) return {};

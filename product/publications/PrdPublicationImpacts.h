@@ -10,8 +10,8 @@
 
 class KIVISpecObject;
 
-/// Finds the objects whose paths lead through the product, or through anything below it. 1 when
-/// there are any.
+/// Finds the objects whose paths lead through the product, and end at it or at anything below it. 1
+/// when there are any.
 int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstances,
                                KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                                KIVListValKIVBaseUnknown_var*& holders);
@@ -22,18 +22,19 @@ int CheckImpactsForPublication(KIVIProduct_var& product, unsigned char allInstan
 /// and those that point directly at connectors in it. 1 when there are any.
 int CheckImpactsOnReplace(KIVIProduct_var& product, KIVListValKIVBaseUnknown_var*& objects);
 
-/// Finds the objects whose paths lead through the product itself or, with `allInstances`, through
-/// any of its instances. Paths that only lead through a product below it are left out.
+/// Finds the objects whose paths lead through the component that changes, and end at `product`, its
+/// connectors or its publications. With `allInstances`, also those whose paths end at one of its
+/// instances. `product` lies `level` levels below the component that changes.
 void PrdAnalyseInstancePubImpacts(KIVIProduct_var& product, unsigned char allInstances, int level,
                                   KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                                   KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
 
-/// Finds the objects whose paths lead through this very product, and not through other instances.
+/// Does what PrdAnalyseInstancePubImpacts does, for this very product and no other instance.
 void PrdAnalysePubImpacts(KIVIProduct_var& product, int level,
                           KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                           KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);
 
-/// Finds the objects whose paths lead through any product below this one.
+/// Calls PrdAnalyseInstancePubImpacts for all products below this one.
 void PubCheckImpactsRecursif(KIVIProduct_var& product, unsigned char allInstances, int level,
                              KIVListValKIVBaseUnknown_var*& objects, KIVRawCollint*& deltas,
                              KIVListValKIVBaseUnknown_var*& holders, unsigned char replace);

@@ -14,8 +14,8 @@ namespace {
 /// Up to this length a list is simply read through.
 constexpr int kShortList = 16;
 
-/// The number of changes of names and lists that went through the functions of this source. The
-/// indexes were told of these changes, and need not read their lists again for them.
+/// The number of changes of names and lists that went through the functions of this source. No
+/// index has to read its whole list again because of them.
 struct FollowedChanges {
   std::uint64_t count = 0;
 };

@@ -53,7 +53,7 @@ KIVUnicodeString PrdLastElement(const KIVUnicodeString& path);
 /// Writes the instance names of the products, each followed by "!". 0 when there are no products.
 int FromPathToName(KIVListValKIVBaseUnknown_var* products, KIVUnicodeString& text);
 
-/// Appends the instance names of a product and its fathers, from the root down.
+/// Writes the instance names of a product and its fathers, from the root down.
 int PrdMakePathFromRootToProduct(KIVIProduct_var& product, KIVUnicodeString& text);
 
 /// The path from the root as users read it, without a "!" at its end.
@@ -75,7 +75,8 @@ void FromOldPathToNewPath(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
 KIVUnicodeString PrdWithInstanceName(KIVUnicodeString path, int level, KIVUnicodeString name);
 
 /// Puts a new name into one step of a path of steps. `position` counts the steps from 0. Step 1 has
-/// to be a component, and is written as "Components:name".
+/// to be a component, and is written as "Components:name". Test the position first: for one beyond
+/// the path, `newPath` becomes empty.
 void FromOldPathToNewPathProduct(KIVUnicodeString& oldPath, KIVUnicodeString& newName,
                                  KIVUnicodeString& newPath, int position);
 
@@ -86,6 +87,6 @@ int PrdCountInstanceNames(const KIVUnicodeString& path);
 /// "Components:Bolt.1!Parameters:Mass!".
 int FromPathToDepth(KIVUnicodeString& technoPath);
 
-/// The kind of object to which a path of steps leads, such as a parameter; PRDLinkNone for an empty
-/// path.
+/// The kind of object to which a path of steps leads: a virtual connector, a publication, geometry,
+/// or else PRDLinkProduct. PRDLinkNone for an empty path.
 void IdentifyTechnoPath(KIVUnicodeString& technoPath, PRDLinkType& type);

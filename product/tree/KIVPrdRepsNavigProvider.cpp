@@ -26,7 +26,7 @@ namespace {
 using Objects = KIVListValKIVBaseUnknown_var;
 
 struct SharedRepsProvider {
-  KIVPrdRepsNavigProvider* instance = nullptr;  ///< Borrowed: the documents own it.
+  KIVPrdRepsNavigProvider* instance = nullptr;  ///< Borrowed. Null again when it is deleted.
 };
 
 Objects AccessibleShapes(const KIVIPrd3DVisuRepresentations_var& object) {

@@ -56,8 +56,8 @@ State::Context ContextOf(const KIVIProduct_var& product, const KIVIProduct_var& 
 }
 
 /// Call it while the reference of the product is not loaded. Sets `reference` and `link` of the
-/// state from the stored link to the reference. This link belongs to the stored instance of which
-/// `product` is a copy.
+/// state from the stored link to the reference. This link belongs to the stored instance: `product`
+/// itself, or the one of which it is a copy.
 void ReadLink(const KIVIProduct_var& product, State& state) {
   if (KIVPrdServices::KIVPrdIsItAProxyProduct(product->GetFatherProduct())) return;
   KIVISpecObject_var top(product);

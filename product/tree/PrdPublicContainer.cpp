@@ -160,8 +160,8 @@ class PrdPublicMember final : public KIVINavigateObject,
     const KIVPathElement_var path = KIVNew<KIVPathElement>();
     const KIVITechnoLinkable_var origin = stored->GetFather();
     const KIVISpecAttrTechno_var paths(stored);
-    // Only the steps are used. `named` receives the object that has the name in the stored path,
-    // and may not be `parameter`: that can have been renamed while its part was edited alone.
+    // Only the steps are used. `named` receives the object that has the name in the stored path. It
+    // can be another one than `parameter`, if that was renamed while its part was edited alone.
     KIVBaseUnknown_var named;
     KIVListPtrKIVITechnoLinkable steps;
     if (origin && paths) {

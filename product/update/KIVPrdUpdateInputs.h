@@ -9,7 +9,7 @@ KIV_DECLARE(KIVISpecObject)
 KIV_DECLARE(KIVPrdUpdateInputs)
 
 /// The features that a product has registered as inputs of its update. This is an extension of its
-/// own, so only products that were updated, or were asked whether they are up to date, have it.
+/// own, so a product has it only after a program has asked for its update state or has watched it.
 class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   KIV_CLASS(KIVPrdUpdateInputs)
 

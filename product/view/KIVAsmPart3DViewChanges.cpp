@@ -92,8 +92,8 @@ void ReplayOnInstances(const KIVISpecObject_var& product, const KIVNotification&
   }
 }
 
-/// Shows or hides the component as its stored properties say. After an undo this is called for each
-/// component, since the undo can restore a different value in each.
+/// Shows or hides the component as its own stored properties say. Each component is read, since an
+/// undo can restore a different value in each.
 void ShowAsStored(const KIVIProduct_var& component) {
   KIVVisPropertiesValues values;
   (void)KIVIVisProperties_var(component)->GetPropertiesAtt(values, KIVVisShow, KIVVisGlobal);

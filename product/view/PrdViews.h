@@ -36,8 +36,9 @@ void KIVProdListAllVisualizableInstances(const KIVSpecIterator* instances,
 /// The children of the product in a 3D view, as a new list; null when there are none.
 KIVListValKIVBaseUnknown_var* PrdGiveVisualChildren(KIVIProduct_var& product);
 
-/// Adds the first application container that has a 3D view to the view of the document's root
-/// product or, with `force` 0, removes it from there.
+/// Sets KIVProductExtCalls::ForceCompoundVisualization of the document's root product. If the root
+/// is shown, also adds the first application container that has a 3D view to its view or, with
+/// `force` 0, removes it from there.
 void PrdForceCompoundVisualization(KIVDocument* document, unsigned char force);
 
 /// Connects the view of a shape to the model events of its product, or disconnects it.
