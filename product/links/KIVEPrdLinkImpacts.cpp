@@ -75,7 +75,7 @@ HRESULT KIVEPrdLink::GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
 
 // Events of connectors
 
-void KIVEPrdLink::OnConnectorWarning(const PrdConnectorEvent& event) {
+void KIVEPrdLink::ForwardConnectorEvent(const PrdConnectorEvent& event) {
   const bool wasWaiting = m_places.IsWaiting();
   FlushCache();
   if (const auto connection = KIVIPrdConnection_var::Adopt(GetConnection())) {
@@ -97,7 +97,7 @@ void KIVEPrdLink::OnConnectorRemoved(KIVIConnector* connector) {
   SetUpToDate(0);
   ResetForUpdate();
   LeaveVirtualConnector();
-  OnConnectorWarning({PrdWarnConnectorRemoved, connector});
+  ForwardConnectorEvent({PrdWarnConnectorRemoved, connector});
 
   // The virtual connector of this link has been removed. Until the link is resolved again, it is
   // registered at the last product that its path reaches.
