@@ -10,26 +10,13 @@
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
+#include "product/errors/KIVProductAbendInfo.h"
 
 namespace {
 
-constexpr int kProductSection = 32;
-
-/// A line of the module in the abnormal-end report.
-class KIVProductAbendInfo final : public KIVAbendInfo {
- public:
-  explicit KIVProductAbendInfo(const char* text) : KIVAbendInfo(kProductSection), m_text(text) {}
-  const char* Dump() override { return m_text; }
-
- private:
-  const char* const m_text;
-};
-
 /// The module's section of the abnormal-end report.
 struct AbendSection {
-  AbendSection() {
-    KIVAbendInfo::SetInformationSpecs(kProductSection, "RERUDOVARIDEZUDU INFORMATIONS", 1, 0);
-  }
+  AbendSection() { KIVAbendInfo::SetInformationSpecs(32, "RERUDOVARIDEZUDU INFORMATIONS", 1, 0); }
   std::list<KIVProductAbendInfo> lines;
 };
 
@@ -45,6 +32,8 @@ std::filesystem::path LogPath() {
 }  // namespace
 
 KIV_DEFINE_CLASS(KIVProductLogError, KIVBaseUnknown, KIVImplementation)
+
+KIVProductLogError::KIVProductLogError() = default;
 
 void KIVProductLogError::ProductLogAbend() {
   KIVSessionState<AbendSection>().lines.emplace_back(

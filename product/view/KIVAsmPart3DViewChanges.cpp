@@ -14,17 +14,11 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
+#include "product/model/KIVPrdObjectFunctors.h"
 #include "product/model/PrdWalks.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 #include "product/view/KIVAsmPart3DView.h"
 #include "product/view/PrdVisualChildren.h"
-
-/// Something to do to each object that providers attach below a product.
-class KIVPrdObjectFunctorBase {
- public:
-  virtual ~KIVPrdObjectFunctorBase() = default;
-  virtual HRESULT operator()(KIVBaseUnknown* object) = 0;
-};
 
 namespace {
 
@@ -101,22 +95,6 @@ void ShowAsStored(const KIVIProduct_var& component) {
       component, KIVPathElement(component), KIVVisGlobal, KIVVisShow, values));
 }
 
-/// Passes a change between shown and hidden on to each object's view.
-class KIVPrdShowAttributFunctor final : public KIVPrdObjectFunctorBase {
- public:
-  explicit KIVPrdShowAttributFunctor(const KIVModifyShowAttribut& change) : m_change(change) {}
-
-  HRESULT operator()(KIVBaseUnknown* object) override {
-    const KIVI3DGeoVisu_var view(object);
-    if (!view) return E_NOINTERFACE;
-    view->ModifyRep(KIVModifyShowAttribut(object, m_change.GetShowAttribut(), 1, 0));
-    return S_OK;
-  }
-
- private:
-  const KIVModifyShowAttribut& m_change;
-};
-
 /// Tells the view of each object whether the object is shown or hidden.
 class KIVPrdShowPropertyFunctor final : public KIVPrdObjectFunctorBase {
  public:
@@ -182,7 +160,7 @@ int KIVAsmPart3DView::FollowShow(const KIVModifyShowAttribut& change) {
     ReplayOnInstances(this, change, KIVVisShow, KIVVisGlobal);
     return 1;
   }
-  KIVPrdShowAttributFunctor toProvided(change);
+  KIVPrdShowAttributFunctor toProvided(&change, &IID_KIVI3DGeoVisu);
   PushDownShow(toProvided);
   return 1;
 }
