@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "platform/command/KIVRecord.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -235,7 +236,7 @@ HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
 
 void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, const KIVUnicodeString& file,
                                  const KIVUnicodeString& otherFile) {
-  if (!PrdPartNumberCheck()) return;
+  if (!PrdPartNumberCheck() || KIVScriptIsReplaying()) return;
   if (KIVIsEnvSet("PS_DISABLE_PN_WARNING")) {
     std::printf("%s part number already exist. It must be unique in an assembly",
                 partNumber.ConvertToChar());

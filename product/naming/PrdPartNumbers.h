@@ -68,7 +68,8 @@ HRESULT PrdTestUniquePartNumberInContainer(KIVIContainer* container,
 HRESULT PrdDetectPartNumberConflicts(const KIVUnicodeString& name,
                                      const KIVUnicodeString& modelPath, KIVIContainer* container);
 
-/// Tells the user that two products have the same part number, and in which files they lie.
+/// Tells the user that two products have the same part number, and in which files they lie. Does
+/// nothing while a script runs, or when part numbers need not be unique.
 void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, const KIVUnicodeString& file,
                                  const KIVUnicodeString& otherFile);
 

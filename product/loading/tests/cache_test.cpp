@@ -7,6 +7,7 @@
 #include <thread>
 #include <utility>
 
+#include "platform/command/KIVRecord.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
@@ -402,6 +403,11 @@ TEST_F(Cache, AnOpenReportsPartsOfOneNumberAlsoWhileTheyStayClosed) {
     EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
                 testing::AllOf(testing::HasSubstr(bolt.Path().ConvertToChar()),
                                testing::HasSubstr(motor.Path().ConvertToChar())));
+    CloseAllDocuments();
+    reporter->Clear();
+    const KIVScriptReplay nobodyIsThere;
+    TestAssembly::Open(plant.Path());
+    EXPECT_EQ(reporter->GetCount(), 0);
   }
   EXPECT_THAT(LoadedParts(), IsEmpty());
 }
