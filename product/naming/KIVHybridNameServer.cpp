@@ -61,13 +61,12 @@ bool KIVHybridNameServer::AnswersTo(KIVINameServer* server) {
   return std::find(above.begin(), above.end(), server) != above.end();
 }
 
-std::vector<KIVHybridNameServer_var> KIVHybridNameServer::ListTopmost() {
-  std::vector<KIVHybridNameServer_var> topmost;
-  if (SuperSets().IsEmpty()) topmost.emplace_back(this);
+std::vector<KIVHybridNameServer_var> KIVHybridNameServer::ListUpward() {
+  std::vector<KIVHybridNameServer_var> servers{KIVHybridNameServer_var(this)};
   for (const KIVHybridNameServer_var server : AllSuperSets()) {
-    if (server && server->SuperSets().IsEmpty()) topmost.push_back(server);
+    if (server) servers.push_back(server);
   }
-  return topmost;
+  return servers;
 }
 
 HRESULT KIVHybridNameServer::InitWithList(KIVListPtrKIVIAlias& objects) {
@@ -122,21 +121,24 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
 KIVHybridNameServer::Rival KIVHybridNameServer::FindRival(const KIVUnicodeString& name,
                                                           KIVIAlias* object,
                                                           const KIVUnicodeString& part) {
-  std::vector<KIVINameServer_var> servers = AllSuperSets();
-  servers.insert(servers.begin(), KIVINameServer_var(this));
-  for (const KIVHybridNameServer_var server : servers) {
-    if (!server) continue;
-    const Claim* const holder = server->FindLive(name);
-    if (holder && !holder->IsOf(object)) {
-      const KIVIAlias_var product = holder->object.Get();
-      const KIVDocument* const document = PrdDocumentOf(product);
-      const KIVUnicodeString file = document->StorageName();
-      return {product, file.IsEmpty() ? document->displayName() : file, server};
-    }
-    const KIVUnicodeString shown = PrdFindShownPart(*server, name, part);
-    if (!shown.IsEmpty()) return {nullptr, shown, server};
+  for (const KIVHybridNameServer_var& server : ListUpward()) {
+    if (const Rival rival = server->FindRivalHere(name, object, part)) return rival;
   }
   return {};
+}
+
+KIVHybridNameServer::Rival KIVHybridNameServer::FindRivalHere(const KIVUnicodeString& name,
+                                                              KIVIAlias* object,
+                                                              const KIVUnicodeString& part) {
+  const Claim* const holder = FindLive(name);
+  if (holder && !holder->IsOf(object)) {
+    const KIVIAlias_var product = holder->object.Get();
+    const KIVDocument* const document = PrdDocumentOf(product);
+    const KIVUnicodeString file = document->StorageName();
+    return {product, file.IsEmpty() ? document->displayName() : file, this};
+  }
+  const KIVUnicodeString shown = PrdFindShownPart(*this, name, part);
+  return shown.IsEmpty() ? Rival() : Rival{nullptr, shown, this};
 }
 
 void KIVHybridNameServer::Close() {

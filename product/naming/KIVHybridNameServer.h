@@ -31,9 +31,8 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// Whether `server` belongs to a document that includes this one, directly or through others.
   bool AnswersTo(KIVINameServer* server);
 
-  /// The servers that have all names of this one and that answer to no other; this server itself
-  /// when no document includes its own.
-  std::vector<KIVHybridNameServer_var> ListTopmost();
+  /// This server, and those of all documents that include this one, directly or through others.
+  std::vector<KIVHybridNameServer_var> ListUpward();
 
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
 
@@ -61,6 +60,9 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// `part` the path of its document.
   Rival FindRival(const KIVUnicodeString& name, KIVIAlias* object,
                   const KIVUnicodeString& part = "");
+  /// Like FindRival, but searches only here.
+  Rival FindRivalHere(const KIVUnicodeString& name, KIVIAlias* object,
+                      const KIVUnicodeString& part);
 
   /// Call it when the document is closed. The server then removes all names, and accepts none.
   void Close();

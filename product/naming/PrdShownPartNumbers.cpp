@@ -50,8 +50,9 @@ KIVUnicodeString PrdFindShownPart(KIVHybridNameServer& server, const KIVUnicodeS
 void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
                              const KIVListValKIVBaseUnknown_var& documents) {
   if (!AnyIsOnlyShown()) return;
-  // A server has the names of all documents below its own, so it is enough to ask the topmost.
-  std::unordered_map<KIVDocument*, std::vector<KIVHybridNameServer_var>> topmost;
+  // Each server is asked once for a part. The topmost alone would not do: it lacks the products
+  // that have no document of their own and belong to an assembly further down.
+  std::unordered_map<KIVDocument*, std::vector<KIVHybridNameServer_var>> upward;
   for (const KIVIDocId_var id : documents) {
     const auto* const picture = KIVVisualizationFile::GetHead(id);
     if (!picture || picture->partNumber.IsEmpty()) continue;
@@ -59,15 +60,15 @@ void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
     std::unordered_set<KIVHybridNameServer_var> servers;
     for (KIVDocument* const user : KIVListWaitingFor(path)) {
       if (!assemblies.contains(user)) continue;
-      const auto [known, isNew] = topmost.try_emplace(user);
+      const auto [known, isNew] = upward.try_emplace(user);
       if (isNew) {
         const KIVHybridNameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
-        if (server) known->second = server->ListTopmost();
+        if (server) known->second = server->ListUpward();
       }
       servers.insert(known->second.begin(), known->second.end());
     }
     for (const KIVHybridNameServer_var& server : servers) {
-      const auto rival = server->FindRival(partNumber, nullptr, path);
+      const auto rival = server->FindRivalHere(partNumber, nullptr, path);
       if (rival) PrdReportPartNumberConflict(partNumber, path, rival.file);
     }
   }

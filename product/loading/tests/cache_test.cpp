@@ -442,6 +442,30 @@ TEST_F(Cache, AnAssemblyMakesRoomForItsNextVersionWithPartsOfTheSameNumbers) {
   EXPECT_EQ(KIVPrdReferencePath(line.Find("Frame.2/Nut.1")), newNut.Path());
 }
 
+TEST_F(Cache, AnOpenComparesPartsThatStayClosedAlsoWithProductsInAnAssemblysFile) {
+  Open();
+  const TestAssembly frame("Frame"), plant("Plant");
+  frame.Add(frame.Root(), motor);
+  frame.Add(frame.Root(), "Rail");  // in the file of the frame
+  plant.Add(plant.Root(), frame);
+  plant.Save(folder);
+  CloseAllDocuments();
+  KIVDocument* part = nullptr;
+  Must(KIVDocumentServices::Open(motor.Path(), part));
+  motor.Root()->SetPartNumber("Rail");  // nobody sees that the frame has such a product
+  Must(KIVDocumentServices::Save(part));
+  CloseAllDocuments();
+  Use(true);
+  const KIVIReporter_var reporter(KIVSession::GetPtrSession());
+  reporter->Clear();
+  TestAssembly::Open(plant.Path());
+  ASSERT_EQ(reporter->GetCount(), 1);
+  EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
+              testing::AllOf(testing::HasSubstr(frame.Path().ConvertToChar()),
+                             testing::HasSubstr(motor.Path().ConvertToChar())));
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+}
+
 TEST_F(Cache, AComponentWithAWindowOfItsOwnIsReplacedInAllWindows) {
   OpenWithCache();
   TestApplication application;
