@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecStructure.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdPresence.h"
@@ -36,6 +37,7 @@ PrdPublicName LowerNameOf(const KIVISpecObject_var& publication) {
 
   const PrdPublicName lower{pointed, attributes->GetString(kPrdKeys.PUBLISHING_Etiquette)};
   if (const KIVIPrdObjectPublisher_var publisher = publication->GetFather(); publisher && lower) {
+    const KIVLastErrorScope notTheirs;  // the caller only looks a name up
     publisher->PublishLowerPublication(PrdPublicNameOf(attributes), lower.publisher, lower.name);
   }
   return lower;

@@ -693,6 +693,14 @@ TEST_F(Publishing, FindsOlderDataWhichTheFirstLookUpConverts) {
   EXPECT_FALSE(seat->HasValue(seat->GetAttrKey("_Pointage")));
 }
 
+TEST_F(Publishing, ALookUpThatCannotConvertOlderDataLeavesNoError) {
+  const KIVISpecAttrAccess_var seat(Seat());
+  Must(seat->SetSpecObject(seat->GetAttrKey("_Pointage"), pump.Root()));  // no component
+  Must(seat->SetString(seat->GetAttrKey("_Etiquette"), "Size"));
+  EXPECT_EQ(Describe(Published(pump.Root(), "Seat")), "L");
+  EXPECT_FALSE(KIVError::KIVGetLastError(E_FAIL));
+}
+
 TEST_F(Publishing, FindsTheUppermostPublicationsOfAConnector) {
   const KIVISpecObject_var lower = PrdFindPublication(unit.Find("Pump.1"), "Seat");
   for (const char* name : {"First", "Second"}) Publisher(unit.Root())->Publish(name, lower);
