@@ -67,9 +67,12 @@ void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
       }
       servers.insert(known->second.begin(), known->second.end());
     }
+    std::unordered_set<KIVUnicodeString> reported;  // many servers find the same rival
     for (const KIVHybridNameServer_var& server : servers) {
       const auto rival = server->FindRivalHere(partNumber, nullptr, path);
-      if (rival) PrdReportPartNumberConflict(partNumber, path, rival.file);
+      if (rival && reported.insert(rival.file).second) {
+        PrdReportPartNumberConflict(partNumber, path, rival.file);
+      }
     }
   }
 }
