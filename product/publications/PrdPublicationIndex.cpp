@@ -14,14 +14,13 @@ namespace {
 /// Up to this length a list is simply read through.
 constexpr int kShortList = 16;
 
-/// The number of changes of names and lists that went through the functions of this source. No
-/// index has to read its whole list again because of them.
+/// The number of changes to names and lists of publications, in any product, after which no index
+/// has to read its whole list again. Only the functions of this source make such changes.
 struct FollowedChanges {
   std::uint64_t count = 0;
 };
 
-/// The number of changes to names and lists of publications, in any product, that did not go
-/// through the functions of this source.
+/// The number of all other changes to names and lists of publications.
 std::uint64_t CountEdits() {
   return KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_PubConnectors) +
          KIVSpecCountChanges(kPrdKeys.PUBLISHING_PubName) -

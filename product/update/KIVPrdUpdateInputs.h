@@ -9,7 +9,8 @@ KIV_DECLARE(KIVISpecObject)
 KIV_DECLARE(KIVPrdUpdateInputs)
 
 /// The features that a product has registered as inputs of its update. This is an extension of its
-/// own, so a product has it only after a program has asked for its update state or has watched it.
+/// own, so most products of a large assembly do without: a product gets it when it is updated, when
+/// it is asked whether it is up to date, or when it gets an update link (KIVPrdUpdateServices).
 class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   KIV_CLASS(KIVPrdUpdateInputs)
 

@@ -27,11 +27,12 @@ int KIVSpecMapComponents(KIVISpecObject* source, KIVISpecObject* copy,
 
 /// Makes an instance of `reference` with all that `model` has of its own: values, elements and
 /// extensions. When `model` is an instance of an instance of `reference`, it also gets what the
-/// features between the two have. Without a name it has the model's. Empty on failure.
+/// features between the two have. Without a name it has the model's, and none when `model` is
+/// `reference` itself. Empty on failure.
 KIVISpecObject_var InstanciateAs(KIVISpecObject* reference, KIVISpecObject* model,
                                  const KIVUnicodeString& name, KIVIContainer* container);
 
-/// Does what InstanciateAs does with `source` as the model, and gives the instance the name of
-/// `source`. Returns 1 when it was made; `clone` then comes with a reference for the caller.
+/// Calls InstanciateAs with `source` as the model, and without a name. Returns 1 when the instance
+/// was made; `clone` then comes with a reference for the caller.
 int CloneWithData(KIVISpecObject* newReference, KIVIContainer* container, KIVISpecObject* source,
                   KIVISpecObject*& clone);

@@ -68,7 +68,8 @@ Feature* CopyOf(Feature& father, Feature& element);
 /// element.
 Life LifeAllowed(const Feature& feature);
 /// Gives the feature the state that LifeAllowed tells. Then does the same for all that depends on
-/// it: what lies below it, its copies, and copies below its instances that have lost their element.
+/// it: what lies below it, its copies, and the copies without an element that lie below its
+/// instances.
 void Refresh(Feature& feature);
 
 /// Puts a feature without father into the father's list for `role`, at the index. A copy goes into
