@@ -1,5 +1,6 @@
 #include "product/naming/PrdShownPartNumbers.h"
 
+#include <set>
 #include <unordered_map>
 
 #include "platform/document/KIVDocument.h"
@@ -53,6 +54,8 @@ void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
   // Each server is asked once for a part. The topmost alone would not do: it lacks the products
   // that have no document of their own and belong to an assembly further down.
   std::unordered_map<KIVDocument*, std::vector<KIVHybridNameServer_var>> upward;
+  // Pairs of files. Many servers find the same rival, and two closed parts find each other.
+  std::set<std::set<KIVUnicodeString>> reported;
   for (const KIVIDocId_var id : documents) {
     const auto* const picture = KIVVisualizationFile::GetHead(id);
     if (!picture || picture->partNumber.IsEmpty()) continue;
@@ -67,10 +70,9 @@ void PrdReportShownNamesakes(const std::unordered_set<KIVDocument*>& assemblies,
       }
       servers.insert(known->second.begin(), known->second.end());
     }
-    std::unordered_set<KIVUnicodeString> reported;  // many servers find the same rival
     for (const KIVHybridNameServer_var& server : servers) {
       const auto rival = server->FindRivalHere(partNumber, nullptr, path);
-      if (rival && reported.insert(rival.file).second) {
+      if (rival && reported.insert({path, rival.file}).second) {
         PrdReportPartNumberConflict(partNumber, path, rival.file);
       }
     }

@@ -19,6 +19,7 @@
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/testing/ScopedEnv.h"
 #include "platform/visualization/KIVIVisProperties.h"
 #include "platform/visualization/KIVPathElement.h"
 #include "platform/visualization/KIVVisManager.h"
@@ -403,6 +404,14 @@ TEST_F(Cache, AnOpenReportsPartsOfOneNumberAlsoWhileTheyStayClosed) {
     EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
                 testing::AllOf(testing::HasSubstr(bolt.Path().ConvertToChar()),
                                testing::HasSubstr(motor.Path().ConvertToChar())));
+    CloseAllDocuments();
+    {
+      const ScopedEnv isPrinted("PS_DISABLE_PN_WARNING", "1");
+      testing::internal::CaptureStdout();
+      TestAssembly::Open(plant.Path());
+      EXPECT_EQ(testing::internal::GetCapturedStdout(),
+                "Bolt part number already exist. It must be unique in an assembly");
+    }
     CloseAllDocuments();
     reporter->Clear();
     const KIVScriptReplay nobodyIsThere;
