@@ -276,16 +276,26 @@ int SizeOf(const KIVISpecObject_var& shape) {
   return int(size);
 }
 
+/// Whether a part below the product shows the shape.
+bool IsShownBelow(const KIVIProduct_var& product, const KIVISpecObject_var& shape) {
+  return std::ranges::any_of(ChildrenOf(product), [&](const KIVIProduct_var& each) {
+    return KIVISpecObject_var(each->GetShapeRep(0)) == shape || IsShownBelow(each, shape);
+  });
+}
+
 std::string Describe(const KIVIProduct_var& publisher, const KIVIConnector_var& connector) {
   const KIVISpecObject_var face = connector ? connector->GiveReferenceObject() : nullptr;
   const KIVIProduct_var part = face ? connector->GiveAssociatedConnectable() : nullptr;
   if (!part) return "";
+  const bool isShown = face->GetFather() == KIVISpecObject_var(part->GetShapeRep(0));
+  // He joins faces of the component itself. When an assembly has taken its place, the connector
+  // also finds the face of a part inside that. To him this is a gap; see README.md.
+  if (!isShown && IsShownBelow(part, face->GetFather())) return "";
   std::string path;
   for (KIVIProduct_var each = part; each && each != publisher; each = each->GetFatherProduct()) {
     path = NameOf(each) + " " + path;
   }
   path = " " + path;
-  const bool isShown = face->GetFather() == KIVISpecObject_var(part->GetShapeRep(0));
   return path + face->GetName().ConvertToChar() + " of " +
          std::to_string(SizeOf(face->GetFather())) + (isShown ? "" : ", which is not shown");
 }
@@ -639,9 +649,10 @@ class Dismantler {
     const auto old = AnyComponent(), successor = AnyComponent();
     if (!old || !successor || old->design == successor->design) return false;
     if (!MayContain(old->father, successor->design)) return false;
+    const bool areAlike = !DesignAt(*old).shape == !DesignAt(*successor).shape;
     const std::set<int> former = m_known.OriginsBelow(old->design);
     for (const int each : m_known.OriginsBelow(successor->design)) {
-      if (former.contains(each)) return false;  // see README.md
+      if (areAlike && former.contains(each)) return false;  // see README.md
     }
     // What leaves with the old part is no rival.
     ComponentAt(*old).design = successor->design;
