@@ -12,6 +12,7 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVProdLinksModif.h"
+#include "product/documents/PrdProductLinks.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
@@ -62,21 +63,6 @@ template <class Record>
 void RecordLink(KIVDocument* pointing, KIVDocument* pointed, bool added) {
   const KIVISpecObject_var root = PrdGiveDocRootProduct(pointing);
   PrdRecordForUndo<Record>(root, pointing, pointed, added);
-}
-
-/// Removes the part numbers of `pointed` from the name server of `pointing`. False when the name
-/// servers of the two were not linked.
-bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
-  const KIV_var<KIVHybridNameServer> included = PrdNameServerOf(RootContainerOf(pointed));
-  KIVListPtrKIVIAlias names;
-  if (!included || FAILED(included->Dump(names)) || names.IsEmpty()) return false;
-
-  const KIVICollectionAlias_var collection = RootContainerOf(pointing);
-  const KIVINameServer_var including = PrdNameServerOf(collection);
-  if (!including || !included->HasSuperSet(including)) return false;
-  (void)included->RemoveSuperSet(including);
-  for (KIVIAlias* const name : names) (void)collection->RemoveObject(name);
-  return true;
 }
 
 /// Links that close a ring of documents. For such a link, the name server of `pointing` cannot take
@@ -133,7 +119,7 @@ HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument* pointing, KIVDocument*
   if (const KIVEPrdProvidersCalls_var providers = pointed) {
     providers->WithdrawAllProvidersFrom(pointing);
   }
-  const bool hadPartNumbers = PartPartNumbers(pointing, pointed);
+  const bool hadPartNumbers = PrdWithdrawPartNumbers(pointing, pointed);
   JoinLinksInRings();
   if (recordUndo && (wasJoined || hadPartNumbers)) {
     RecordLink<KIVProdLinksModif>(pointing, pointed, false);

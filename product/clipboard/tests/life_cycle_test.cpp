@@ -20,6 +20,7 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/model/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
 
@@ -139,6 +140,24 @@ TEST(UndoneCopyAsNew, IsLeftOutWhenAllThatHasChangedIsSaved) {
   line.Redo();
   line.Reopen(folder);
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Seal.1\n  Copy (1) of Pump.1\n    Seal.1\n");
+}
+
+TEST(UndoneCopyAsNew, DoesNotKeepItsOriginalOutOfWhatBothUse) {
+  TestApplication application;
+  const TestAssembly line("Line"), motor("Motor"), pump("Pump"), other("Other");
+  motor.Add(motor.Root(), pump);
+  line.Add(line.Root(), motor);
+  Must(KIVSpecClipboard::Copy({line.Find("Motor.1")}));
+  application.Do([&] { Must(TryPaste(other.Root(), kAsNew)); });
+  other.Undo();
+  TestAssembly::Remove(motor.Find("Pump.1"));
+  pump.Add(pump.Root(), motor);
+  EXPECT_EQ(pump.Dump(), "Pump\n  Motor.1\n");
+
+  other.Redo();
+  EXPECT_EQ(other.Dump(), "Other\n  Motor.1 (Copy (1) of Motor)\n    Pump.1\n      Motor.1\n");
+  const KIVIPrdProperties_var properties(other.Root());
+  EXPECT_TRUE(FAILED(properties->CheckPartNumber("Pump")));
 }
 
 TEST_F(OpenedLine, ADuplicateKeepsTheFileNameWhereThePartNumberIsNone) {
