@@ -12,7 +12,6 @@
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVProdLinksModif.h"
-#include "product/documents/PrdProductLinks.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdSmallRecords.h"
 #include "product/interfaces/KIVEPrdProvidersCalls.h"
@@ -63,6 +62,21 @@ template <class Record>
 void RecordLink(KIVDocument* pointing, KIVDocument* pointed, bool added) {
   const KIVISpecObject_var root = PrdGiveDocRootProduct(pointing);
   PrdRecordForUndo<Record>(root, pointing, pointed, added);
+}
+
+/// Removes the part numbers of `pointed` from the name server of `pointing`. False when the name
+/// servers of the two were not linked.
+bool PartPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
+  const KIV_var<KIVHybridNameServer> included = PrdNameServerOf(RootContainerOf(pointed));
+  KIVListPtrKIVIAlias names;
+  if (!included || FAILED(included->Dump(names)) || names.IsEmpty()) return false;
+
+  const KIVICollectionAlias_var collection = RootContainerOf(pointing);
+  const KIVINameServer_var including = PrdNameServerOf(collection);
+  if (!including || !included->HasSuperSet(including)) return false;
+  (void)included->RemoveSuperSet(including);
+  for (KIVIAlias* const name : names) (void)collection->RemoveObject(name);
+  return true;
 }
 
 /// Links that close a ring of documents. For such a link, the name server of `pointing` cannot take
@@ -119,7 +133,7 @@ HRESULT KIVPrdDocServices::RemoveProductLink(KIVDocument* pointing, KIVDocument*
   if (const KIVEPrdProvidersCalls_var providers = pointed) {
     providers->WithdrawAllProvidersFrom(pointing);
   }
-  const bool hadPartNumbers = PrdWithdrawPartNumbers(pointing, pointed);
+  const bool hadPartNumbers = PartPartNumbers(pointing, pointed);
   JoinLinksInRings();
   if (recordUndo && (wasJoined || hadPartNumbers)) {
     RecordLink<KIVProdLinksModif>(pointing, pointed, false);
@@ -171,13 +185,12 @@ HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* docume
   if (!PrdPartNumberCheck() || KIVScriptIsReplaying()) return S_OK;
   if (!PrdGiveDocRootProduct(document)) return E_NOINTERFACE;
 
-  KIVListPtrKIVDocument users{document};
-  KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
+  const KIVHybridNameServer_var own = PrdPartNumberServerOf(PrdGiveDocRootProduct(document));
+  if (!own) return S_OK;
   bool hasConflicts = false;
-  for (KIVDocument* const user : users) {
-    const KIVHybridNameServer_var server = PrdPartNumberServerOf(PrdGiveDocRootProduct(user));
+  for (const KIVHybridNameServer_var& server : own->ListUpward()) {
     KIVListPtrKIVIAlias* conflicts = nullptr;
-    if (!server || FAILED(server->GetConflict(conflicts))) continue;
+    if (FAILED(server->GetConflict(conflicts))) continue;
     hasConflicts = true;
     for (KIVIAlias* const each : *conflicts) {
       const KIVUnicodeString name = each->GetAlias();

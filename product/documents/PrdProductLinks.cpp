@@ -104,16 +104,3 @@ void PrdLinkInReplay(KIVDocument* pointing, KIVDocument* pointed) {
   if (Link(pointing, pointed)) return;
   KIVPrdModification::AddUndoRedoModification(pointing, KIVNew<ClashReport>(pointing), PrdUndo);
 }
-
-bool PrdWithdrawPartNumbers(KIVDocument* pointing, KIVDocument* pointed) {
-  const KIVHybridNameServer_var included = PrdPartNumberServerOf(PrdGiveDocRootProduct(pointed));
-  KIVListPtrKIVIAlias names;
-  if (!included || FAILED(included->Dump(names)) || names.IsEmpty()) return false;
-
-  const KIVICollectionAlias_var collection = PrdPartNumbersOf(PrdGiveDocRootProduct(pointing));
-  const KIVINameServer_var including = PrdNameServerOf(collection);
-  if (!including || !included->HasSuperSet(including)) return false;
-  (void)included->RemoveSuperSet(including);
-  for (KIVIAlias* const name : names) (void)collection->RemoveObject(name);
-  return true;
-}

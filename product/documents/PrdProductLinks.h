@@ -24,7 +24,3 @@ void PrdLinkUnchecked(KIVDocument* pointing, KIVDocument* pointed);
 /// Links a document in an undo or a redo. Part numbers are compared only at the end of it: a
 /// product can come back before the one that replaced it is removed.
 void PrdLinkInReplay(KIVDocument* pointing, KIVDocument* pointed);
-
-/// Removes the part numbers of `pointed` from the name server of `pointing`, without an undo
-/// record. The rest of the link stays. False when the name servers of the two were not linked.
-bool PrdWithdrawPartNumbers(KIVDocument* pointing, KIVDocument* pointed);

@@ -57,8 +57,9 @@ HRESULT KIVHybridNameServer::RemoveSuperSet(KIVINameServer* server) {
 }
 
 bool KIVHybridNameServer::AnswersTo(KIVINameServer* server) {
-  const std::vector<KIVINameServer_var> above = AllSuperSets();
-  return std::find(above.begin(), above.end(), server) != above.end();
+  const std::vector<KIVHybridNameServer_var> servers = ListUpward();
+  return std::any_of(servers.begin(), servers.end(),
+                     [&](const auto& each) { return each->HasSuperSet(server); });
 }
 
 std::vector<KIVHybridNameServer_var> KIVHybridNameServer::ListUpward() {
@@ -230,14 +231,16 @@ HRESULT KIVHybridNameServer::Join(const KIVUnicodeString& name, KIVIAlias* objec
 std::vector<KIVINameServer_var> KIVHybridNameServer::AllSuperSets() {
   std::vector<KIVINameServer_var> all;
   std::unordered_set<KIVBaseUnknown*> seen;
-  const auto appendThoseOf = [&](const KIVHybridNameServer_var& server) {
-    if (!server) return;
-    for (const KIVINameServer_var& superSet : server->SuperSets()) {
-      if (seen.insert(superSet.GetComponent()).second) all.push_back(superSet);
+  std::vector<KIVHybridNameServer_var> open{KIVHybridNameServer_var(this)};
+  for (std::size_t next = 0; next < open.size(); ++next) {
+    for (const KIVINameServer_var& superSet : open[next]->SuperSets()) {
+      if (!seen.insert(superSet.GetComponent()).second) continue;
+      KIVHybridNameServer_var hybrid(superSet);
+      if (hybrid && hybrid->IsOutOfUse()) continue;
+      all.push_back(superSet);
+      if (hybrid) open.push_back(std::move(hybrid));
     }
-  };
-  appendThoseOf(this);
-  for (std::size_t next = 0; next < all.size(); ++next) appendThoseOf(all[next]);
+  }
   return all;
 }
 

@@ -64,6 +64,12 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   Rival FindRivalHere(const KIVUnicodeString& name, KIVIAlias* object,
                       const KIVUnicodeString& part);
 
+  /// Call it with true when the making of the document is undone, with false when it is redone.
+  void SetUndone(bool isUndone) { m_isUndone = isUndone; }
+  /// Whether the making of the document was undone, and no document includes it now. It stays open
+  /// for a redo and still includes others, but its part numbers are not compared with theirs.
+  bool IsOutOfUse() { return m_isUndone && SuperSets().IsEmpty(); }
+
   /// Call it when the document is closed. The server then removes all names, and accepts none.
   void Close();
 
@@ -79,6 +85,7 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// in one of them.
   HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
   /// The servers of all documents that include this one, directly or through others; each once.
+  /// Leaves out those that are out of use.
   std::vector<KIVINameServer_var> AllSuperSets();
   void BreakRing(KIVINameServer* superSet);
   /// A copy of m_superSets, since calls to the super sets may change that list.
@@ -86,4 +93,5 @@ class KIVHybridNameServer : public KIVBasicNameServer {
 
   KIVListVal<KIVINameServer_var> m_superSets;
   bool m_isClosed = false;
+  bool m_isUndone = false;
 };

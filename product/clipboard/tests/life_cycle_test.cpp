@@ -6,6 +6,7 @@
 #include <string>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/frame/KIVApplicationFrame.h"
@@ -18,9 +19,9 @@
 #include "product/clipboard/tests/Pasting.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/interfaces/KIVIAProduct.h"
+#include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
-#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/model/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
 
@@ -142,22 +143,53 @@ TEST(UndoneCopyAsNew, IsLeftOutWhenAllThatHasChangedIsSaved) {
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Seal.1\n  Copy (1) of Pump.1\n    Seal.1\n");
 }
 
-TEST(UndoneCopyAsNew, DoesNotKeepItsOriginalOutOfWhatBothUse) {
+TEST(UndoneCopyAsNew, ClashesWithItsOriginalOnlyWhileItIsInUse) {
   TestApplication application;
   const TestAssembly line("Line"), motor("Motor"), pump("Pump"), other("Other");
   motor.Add(motor.Root(), pump);
   line.Add(line.Root(), motor);
   Must(KIVSpecClipboard::Copy({line.Find("Motor.1")}));
   application.Do([&] { Must(TryPaste(other.Root(), kAsNew)); });
+  Must(KIVSpecClipboard::Copy({other.Find("Motor.1")}));
   other.Undo();
   TestAssembly::Remove(motor.Find("Pump.1"));
-  pump.Add(pump.Root(), motor);
-  EXPECT_EQ(pump.Dump(), "Pump\n  Motor.1\n");
+  const auto insertMotorIntoPump = [&] {
+    return ErrorKeyOf(KIVPrdDocServices::IsInsertPossible(pump.Root(), motor.Root(), 0));
+  };
+  EXPECT_EQ(insertMotorIntoPump(), "no failure");
 
-  other.Redo();
-  EXPECT_EQ(other.Dump(), "Other\n  Motor.1 (Copy (1) of Motor)\n    Pump.1\n      Motor.1\n");
-  const KIVIPrdProperties_var properties(other.Root());
-  EXPECT_TRUE(FAILED(properties->CheckPartNumber("Pump")));
+  const KIVIReporter_var reporter(KIVSession::GetPtrSession());
+  const int reported = reporter->GetCount();
+  application.Do([&] { pump.Add(pump.Root(), motor); });
+  pump.Undo();
+  pump.Redo();
+  EXPECT_EQ(reporter->GetCount(), reported);
+  pump.Undo();
+
+  application.Do([&] { Must(TryPaste(other.Root(), kLinked)); });
+  EXPECT_EQ(other.Dump(), "Other\n  Motor.1\n    Pump.1\n");
+  EXPECT_EQ(insertMotorIntoPump(), "ProductERR_34");
+  other.Undo();
+  EXPECT_EQ(insertMotorIntoPump(), "no failure");
+}
+
+TEST(UndoneCopyAsNew, DoesNotKeepOutTheNextVersionOfAPart) {
+  TestApplication application;
+  const TestAssembly line("Line"), pump("Pump"), valve("Valve");
+  const TestPart seal("Seal"), next("Next");
+  valve.Add(valve.Root(), seal);
+  pump.Add(pump.Root(), valve);
+  const KIVIAProduct_var old(pump.Add(pump.Root(), seal));
+  const KIVIProduct_var component = line.Add(line.Root(), pump);
+  Must(KIVSpecClipboard::Copy({component}));
+  application.Do([&] { Must(TryPaste(line.Root(), kAsNew)); });
+  line.Undo();
+  next.Root()->SetPartNumber("Seal");
+  KIVIAProduct_var successor;
+  Must(KIVIAProducts_var(pump.Root())
+           ->ReplaceProduct(old, KIVIAProduct_var(next.Root()), /*allInstances=*/-1,
+                            successor.Out()));
+  EXPECT_EQ(KIVIProduct_var(successor)->GetReferenceProduct(), next.Root());
 }
 
 TEST_F(OpenedLine, ADuplicateKeepsTheFileNameWhereThePartNumberIsNone) {
