@@ -28,14 +28,11 @@ KIV_TIE(KIVINameServer, KIVHybridNameServer)
 
 HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name) {
   const KIVIProduct_var asking = std::exchange(m_currentObject, nullptr);
-  if (!asking || KIVPrdIsItARootProduct(asking)) {
-    for (const KIVINameServer_var& superSet : AllSuperSets()) {
-      const KIVHybridNameServer_var hybrid(superSet);
-      const HRESULT result = hybrid ? hybrid->IsFree(name, 1) : superSet->IsFree(name);
-      if (FAILED(result)) return result;
-    }
+  if (asking && !KIVPrdIsItARootProduct(asking)) return IsFree(name, 1);
+  for (const KIVHybridNameServer_var& server : ListUpward()) {
+    if (const HRESULT result = server->IsFree(name, 1); FAILED(result)) return result;
   }
-  return IsFree(name, 1);
+  return S_OK;
 }
 
 HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name, unsigned char flag) {
@@ -43,7 +40,7 @@ HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name, unsigned char 
   return SUCCEEDED(result) && !PrdFindShownPart(*this, name).IsEmpty() ? E_FAIL : result;
 }
 
-HRESULT KIVHybridNameServer::AddSuperSet(KIVINameServer* server) {
+HRESULT KIVHybridNameServer::AddSuperSet(KIVHybridNameServer* server) {
   if (!server) return S_OK;
   if (HasSuperSet(server)) return E_UNEXPECTED;
   m_superSets.Append(server);
@@ -64,8 +61,12 @@ bool KIVHybridNameServer::AnswersTo(KIVINameServer* server) {
 
 std::vector<KIVHybridNameServer_var> KIVHybridNameServer::ListUpward() {
   std::vector<KIVHybridNameServer_var> servers{KIVHybridNameServer_var(this)};
-  for (const KIVHybridNameServer_var server : AllSuperSets()) {
-    if (server) servers.push_back(server);
+  std::unordered_set<KIVBaseUnknown*> seen{GetImpl()};
+  for (std::size_t next = 0; next < servers.size(); ++next) {
+    for (const KIVHybridNameServer_var& superSet : servers[next]->SuperSets()) {
+      const bool isNew = seen.insert(superSet.GetComponent()).second;
+      if (isNew && !superSet->IsOutOfUse()) servers.push_back(superSet);
+    }
   }
   return servers;
 }
@@ -100,10 +101,9 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
     const KIVUnicodeString& prefix, const std::function<bool(const KIVUnicodeString&)>& suits) {
   KIVUnicodeString name;
   const auto fits = [&] { return SUCCEEDED(IsFree(name)) && suits(name); };
-  (void)CreateName(prefix, name);
-  for (const KIVINameServer_var& superSet : AllSuperSets()) {
+  for (const KIVHybridNameServer_var& server : ListUpward()) {
+    (void)server->CreateName(prefix, name);
     if (fits()) return name;
-    (void)superSet->CreateName(prefix, name);
   }
 
   // Other documents may have used many numbers. The search starts at the latest number that was
@@ -146,8 +146,7 @@ void KIVHybridNameServer::Close() {
   m_isClosed = true;
   // The documents that this one includes may stay open. But the documents above no longer include
   // them through this one, so the names of this server are removed from theirs.
-  for (const KIVBasicNameServer_var superSet : SuperSets()) {
-    if (!superSet) continue;
+  for (const KIVHybridNameServer_var& superSet : SuperSets()) {
     KIVListPtrKIVIAlias objects;
     (void)Dump(objects);
     for (KIVIAlias* const object : objects) (void)superSet->RemoveObject(object);
@@ -168,8 +167,8 @@ HRESULT KIVHybridNameServer::AddObject(const KIVUnicodeString& name, KIVIAlias* 
   } else {
     // The product may have been entered before it became the root of its document. The servers of
     // the documents above do not have it then.
-    for (const KIVBasicNameServer_var superSet : SuperSets()) {
-      if (superSet) (void)superSet->AddObject(name, object);
+    for (const KIVHybridNameServer_var& superSet : SuperSets()) {
+      (void)superSet->AddObject(name, object);
     }
   }
   return S_OK;
@@ -204,8 +203,8 @@ HRESULT KIVHybridNameServer::AddSubset(KIVICollectionAlias* collection) {
 HRESULT KIVHybridNameServer::Remove(const KIVUnicodeString& name, KIVIAlias* object) {
   const HRESULT result = KIVBasicNameServer::Remove(name, object);
   if (FAILED(result) || FindClaim(name, object)) return result;
-  for (const KIVBasicNameServer_var superSet : SuperSets()) {
-    if (superSet) (void)superSet->Remove(name, object);
+  for (const KIVHybridNameServer_var& superSet : SuperSets()) {
+    (void)superSet->Remove(name, object);
   }
   return result;
 }
@@ -218,30 +217,10 @@ HRESULT KIVHybridNameServer::Join(const KIVUnicodeString& name, KIVIAlias* objec
   HRESULT result = KIVBasicNameServer::AddObject(name, object);
   if (!isFirst) return result;
 
-  for (const KIVBasicNameServer_var superSet : SuperSets()) {
-    if (const KIVHybridNameServer_var hybrid{superSet}) {
-      if (FAILED(hybrid->Join(name, object))) result = E_FAIL;
-    } else if (superSet) {
-      (void)superSet->AddObject(name, object);  // a conflict is recorded, not refused
-    }
+  for (const KIVHybridNameServer_var& superSet : SuperSets()) {
+    if (FAILED(superSet->Join(name, object))) result = E_FAIL;
   }
   return result;
-}
-
-std::vector<KIVINameServer_var> KIVHybridNameServer::AllSuperSets() {
-  std::vector<KIVINameServer_var> all;
-  std::unordered_set<KIVBaseUnknown*> seen;
-  std::vector<KIVHybridNameServer_var> open{KIVHybridNameServer_var(this)};
-  for (std::size_t next = 0; next < open.size(); ++next) {
-    for (const KIVINameServer_var& superSet : open[next]->SuperSets()) {
-      if (!seen.insert(superSet.GetComponent()).second) continue;
-      KIVHybridNameServer_var hybrid(superSet);
-      if (hybrid && hybrid->IsOutOfUse()) continue;
-      all.push_back(superSet);
-      if (hybrid) open.push_back(std::move(hybrid));
-    }
-  }
-  return all;
 }
 
 void KIVHybridNameServer::BreakRing(KIVINameServer* superSet) {
@@ -253,10 +232,9 @@ void KIVHybridNameServer::BreakRing(KIVINameServer* superSet) {
   m_superSets.RemoveValue(superSet);
 }
 
-KIVListVal<KIVINameServer_var> KIVHybridNameServer::SuperSets() {
+KIVListVal<KIVHybridNameServer_var> KIVHybridNameServer::SuperSets() {
   for (int position = m_superSets.Size(); position >= 1; --position) {
-    const KIVHybridNameServer_var superSet(m_superSets[position]);
-    if (superSet && superSet->m_isClosed) m_superSets.RemovePosition(position);
+    if (m_superSets[position]->m_isClosed) m_superSets.RemovePosition(position);
   }
   return m_superSets;
 }

@@ -21,7 +21,7 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   HRESULT IsFree(const KIVUnicodeString& name) override;
 
   /// Adds the server of a document that includes this one. E_UNEXPECTED when it was added already.
-  HRESULT AddSuperSet(KIVINameServer* server);
+  HRESULT AddSuperSet(KIVHybridNameServer* server);
 
   /// Removes the server of a document that no longer includes this one. E_FAIL when no document
   /// includes this one.
@@ -32,6 +32,7 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   bool AnswersTo(KIVINameServer* server);
 
   /// This server, and those of all documents that include this one, directly or through others.
+  /// Leaves out documents that are out of use.
   std::vector<KIVHybridNameServer_var> ListUpward();
 
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
@@ -84,14 +85,11 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// Enters one object here and in all including documents. E_FAIL when another object has the name
   /// in one of them.
   HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
-  /// The servers of all documents that include this one, directly or through others; each once.
-  /// Leaves out those that are out of use.
-  std::vector<KIVINameServer_var> AllSuperSets();
   void BreakRing(KIVINameServer* superSet);
   /// A copy of m_superSets, since calls to the super sets may change that list.
-  KIVListVal<KIVINameServer_var> SuperSets();
+  KIVListVal<KIVHybridNameServer_var> SuperSets();
 
-  KIVListVal<KIVINameServer_var> m_superSets;
+  KIVListVal<KIVHybridNameServer_var> m_superSets;
   bool m_isClosed = false;
   bool m_isUndone = false;
 };
