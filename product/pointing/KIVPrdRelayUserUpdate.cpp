@@ -125,6 +125,13 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
   return 0;
 }
 
+void KIVPrdRelayUserUpdate::SetUpToDate(unsigned char upToDate) {
+  // A copy whose reference is out of date gets no mark of its own. After an update of the
+  // reference, only the stamps tell that a modifier of the copy has moved.
+  if (!upToDate) m_watch = std::min(m_watch, Watch::ToRenew);
+  KIVPrdSpecUpdateAdapter::SetUpToDate(upToDate);
+}
+
 int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
   InitForUpdate();
   if (m_target == Target::Lost) {
