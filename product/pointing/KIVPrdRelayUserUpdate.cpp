@@ -128,7 +128,7 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
 void KIVPrdRelayUserUpdate::SetUpToDate(unsigned char upToDate) {
   // A copy whose reference is out of date gets no mark of its own. After an update of the
   // reference, only the stamps tell that a modifier of the copy has moved.
-  if (!upToDate) m_watch = std::min(m_watch, Watch::ToRenew);
+  if (!upToDate && KIVSpecCopies::IsCopy(this)) m_watch = std::min(m_watch, Watch::ToRenew);
   KIVPrdSpecUpdateAdapter::SetUpToDate(upToDate);
 }
 

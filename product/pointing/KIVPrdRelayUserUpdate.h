@@ -25,7 +25,7 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// but not the feature itself. So it is up to date again when an undo ends the difference.
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain = nullptr) override;
 
-  /// Putting the feature out of date also makes the next question compare the stamps.
+  /// A copy that is put out of date also compares its stamps at the next call of IsUpToDate.
   void SetUpToDate(unsigned char upToDate) override;
 
   /// Gives the modifiers as a new list, which the caller deletes, and the relay. Only inputs write
@@ -138,8 +138,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   enum class Watch {
     Never,     ///< Nobody has asked whether the feature is up to date, so nobody has to be told.
     Ended,     ///< None. The next question starts again.
-    ToRenew,   ///< Some, maybe: others were out of reach, or the feature was put out of date. The
-               ///< next question starts again.
+    ToRenew,   ///< Some or all. The next question starts again, since others were out of reach or
+               ///< the feature is a copy that was put out of date.
     Complete,  ///< All. Each tells when it moves, so a question compares nothing.
   };
 

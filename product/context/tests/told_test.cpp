@@ -132,7 +132,6 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
     isLoaded = pump.Document() != nullptr;
   }
 
-  const TestAssembly& Holder() const { return IsPublishedAbove() ? cell : line; }
   bool IsThere() const { return isLoaded && !isOff; }
   static KIVISpecObject_var BoxOf(const TestDocument& part) {
     return KIVShapeServices::ListShapes(part.Document())[1];
@@ -152,6 +151,7 @@ struct ToldShape : DesignedBracket, testing::WithParamInterface<std::tuple<On, u
 
  private:
   bool IsPublishedAbove() const { return target >= On::LowerPublication; }
+  const TestAssembly& Holder() const { return IsPublishedAbove() ? cell : line; }
 
   /// One command, which is kept, undone, or undone and redone. Answers whether it stands.
   bool Edit(const char* what, const TestDocument& document, const std::function<void()>& edit) {
@@ -249,29 +249,19 @@ TEST_P(ToldShape, HearsOfAMoveThatAPublicationOnTheWayHasTakenIn) {
   EXPECT_FALSE(Shape()->IsUpToDate());
 }
 
-/// The assembly around the neighbour is set back to a version that still has to be updated. Then
-/// the neighbour moves in the line alone, and the line is set back to a version without the move.
+/// The assembly around the neighbour still has to be updated when the neighbour moves in the line
+/// alone. Later, version control sets back the line to the version without that move.
 TEST_P(ToldShape, HearsOfAMoveThatAnEarlierVersionOfTheLineDoesNotHave) {
-  const std::string around = NameOf(Holder().Root()) + ".KIVProduct";
-  const auto setBack = [&](const std::string& file, const std::string& version) {
-    line.Save(folder);
-    CloseAllDocuments();
-    folder.Write(file, version);
-    TestAssembly::Open(line.Path());
-    Connect();
-  };
-  application.Do([&] {
-    const KIVIConnector_var other = pump.Root()->AddConnector(Face("Face.3"), nullptr);
-    ASSERT_EQ(Pump()->SetPublishedObject("Flange", other), 1);
-  });
+  application.Do([&] { Place(Neighbour(), 7, 0, 0); });
   line.Save(folder);
-  const std::string notUpdated = folder.Read(around);
-  Update();
-  setBack(around, notUpdated);
   const std::string notMoved = folder.Read("Line.KIVProduct");
   application.Do([&] { Place(NeighbourInLine(), 5, 0, 0); });
   Update();
-  setBack("Line.KIVProduct", notMoved);
+  line.Save(folder);
+  CloseAllDocuments();
+  folder.Write("Line.KIVProduct", notMoved);
+  TestAssembly::Open(line.Path());
+  Connect();
   EXPECT_FALSE(Shape()->IsUpToDate());
 }
 
