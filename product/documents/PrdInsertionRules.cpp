@@ -114,10 +114,11 @@ HRESULT CheckPartNumbers(KIVDocument* receiving, KIVDocument* inserted) {
 
   KIVListPtrKIVIAlias aliases;
   (void)coming->Dump(aliases);
+  const std::vector<KIVHybridNameServer_var> servers = present->ListUpward();
   KIVError_var conflicts;
   const auto check = [&](const KIVUnicodeString& name, KIVIAlias* alias,
                          const KIVUnicodeString& shownPart) {
-    const auto rival = present->FindRival(name, alias, shownPart);
+    const auto rival = KIVHybridNameServer::FindRivalIn(servers, name, alias, shownPart);
     if (!rival) return;
     const auto conflict = KIVNew<KIVNameConflictError>(
         "ProductERR_34", kPrdErrorCatalog, KIVIAlias_var(root), rival.product, alias, name);

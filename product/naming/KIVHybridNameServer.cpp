@@ -122,7 +122,13 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
 KIVHybridNameServer::Rival KIVHybridNameServer::FindRival(const KIVUnicodeString& name,
                                                           KIVIAlias* object,
                                                           const KIVUnicodeString& part) {
-  for (const KIVHybridNameServer_var& server : ListUpward()) {
+  return FindRivalIn(ListUpward(), name, object, part);
+}
+
+KIVHybridNameServer::Rival KIVHybridNameServer::FindRivalIn(
+    const std::vector<KIVHybridNameServer_var>& servers, const KIVUnicodeString& name,
+    KIVIAlias* object, const KIVUnicodeString& part) {
+  for (const KIVHybridNameServer_var& server : servers) {
     if (const Rival rival = server->FindRivalHere(name, object, part)) return rival;
   }
   return {};

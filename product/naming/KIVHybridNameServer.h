@@ -61,6 +61,10 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// `part` the path of its document.
   Rival FindRival(const KIVUnicodeString& name, KIVIAlias* object,
                   const KIVUnicodeString& part = "");
+  /// Like FindRival, for callers that ask for many names: they call ListUpward only once.
+  static Rival FindRivalIn(const std::vector<KIVHybridNameServer_var>& servers,
+                           const KIVUnicodeString& name, KIVIAlias* object,
+                           const KIVUnicodeString& part);
   /// Like FindRival, but searches only here.
   Rival FindRivalHere(const KIVUnicodeString& name, KIVIAlias* object,
                       const KIVUnicodeString& part);
