@@ -40,10 +40,12 @@ HRESULT KIVHybridNameServer::IsFree(const KIVUnicodeString& name, unsigned char 
   return SUCCEEDED(result) && !PrdFindShownPart(*this, name).IsEmpty() ? E_FAIL : result;
 }
 
-HRESULT KIVHybridNameServer::AddSuperSet(KIVHybridNameServer* server) {
+HRESULT KIVHybridNameServer::AddSuperSet(KIVINameServer* server) {
   if (!server) return S_OK;
-  if (HasSuperSet(server)) return E_UNEXPECTED;
-  m_superSets.Append(server);
+  const KIVHybridNameServer_var superSet(server);
+  if (!superSet) return E_NOINTERFACE;
+  if (HasSuperSet(superSet)) return E_UNEXPECTED;
+  m_superSets.Append(superSet);
   return S_OK;
 }
 
@@ -53,7 +55,9 @@ HRESULT KIVHybridNameServer::RemoveSuperSet(KIVINameServer* server) {
   return S_OK;
 }
 
-bool KIVHybridNameServer::AnswersTo(KIVINameServer* server) {
+// A document that is out of use includes this one too, but ListUpward lacks it. So this looks at
+// the super sets of each listed server.
+bool KIVHybridNameServer::AnswersTo(const KIVHybridNameServer_var& server) {
   const std::vector<KIVHybridNameServer_var> servers = ListUpward();
   return std::any_of(servers.begin(), servers.end(),
                      [&](const auto& each) { return each->HasSuperSet(server); });
@@ -229,7 +233,7 @@ HRESULT KIVHybridNameServer::Join(const KIVUnicodeString& name, KIVIAlias* objec
   return result;
 }
 
-void KIVHybridNameServer::BreakRing(KIVINameServer* superSet) {
+void KIVHybridNameServer::BreakRing(const KIVHybridNameServer_var& superSet) {
   KIVListPtrKIVIAlias objects;
   (void)Dump(objects);
   if (!objects.IsEmpty()) {

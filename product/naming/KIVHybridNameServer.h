@@ -20,19 +20,22 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// S_OK when the name is free in this server and in those of all documents that include this one.
   HRESULT IsFree(const KIVUnicodeString& name) override;
 
-  /// Adds the server of a document that includes this one. E_UNEXPECTED when it was added already.
-  HRESULT AddSuperSet(KIVHybridNameServer* server);
+  /// Adds the server of a document that includes this one. E_UNEXPECTED when it was added already,
+  /// E_NOINTERFACE when it is no KIVHybridNameServer.
+  HRESULT AddSuperSet(KIVINameServer* server);
 
   /// Removes the server of a document that no longer includes this one. E_FAIL when no document
   /// includes this one.
   HRESULT RemoveSuperSet(KIVINameServer* server);
-  bool HasSuperSet(KIVINameServer* server) const { return m_superSets.Locate(server) != 0; }
+  bool HasSuperSet(const KIVHybridNameServer_var& server) const {
+    return m_superSets.Locate(server) != 0;
+  }
 
   /// Whether `server` belongs to a document that includes this one, directly or through others.
-  bool AnswersTo(KIVINameServer* server);
+  bool AnswersTo(const KIVHybridNameServer_var& server);
 
   /// This server, and those of all documents that include this one, directly or through others.
-  /// Leaves out documents that are out of use.
+  /// Documents above that are out of use (IsOutOfUse) are left out.
   std::vector<KIVHybridNameServer_var> ListUpward();
 
   HRESULT InitWithList(KIVListPtrKIVIAlias& objects);
@@ -89,7 +92,7 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// Enters one object here and in all including documents. E_FAIL when another object has the name
   /// in one of them.
   HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
-  void BreakRing(KIVINameServer* superSet);
+  void BreakRing(const KIVHybridNameServer_var& superSet);
   /// A copy of m_superSets, since calls to the super sets may change that list.
   KIVListVal<KIVHybridNameServer_var> SuperSets();
 

@@ -249,6 +249,7 @@ TEST(PartNumbers, AWaitingProductGetsOneOnlyWhenItIsFreeOnAllWays) {
   Must(server->InitWithList(objects));
   Must(server->InitWithList(objects));  // replaces the former names
   EXPECT_EQ(server->AddSuperSet(nullptr), S_OK);
+  EXPECT_EQ(server->AddSuperSet(KIVNew<KIVBasicNameServer>()), E_NOINTERFACE);
 
   for (const KIVIAlias_var& expected : {holder, waiting}) {
     Must(server->RemoveObject(holder));
