@@ -183,9 +183,9 @@ HRESULT KIVPrdDocServices::IsDocUsedAsProduct(KIVDocument* pointing, KIVDocument
 
 HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* document) {
   if (!PrdPartNumberCheck() || KIVScriptIsReplaying()) return S_OK;
-  if (!PrdGiveDocRootProduct(document)) return E_NOINTERFACE;
-
-  const KIVHybridNameServer_var own = PrdPartNumberServerOf(PrdGiveDocRootProduct(document));
+  const KIVIProduct_var root = PrdGiveDocRootProduct(document);
+  if (!root) return E_NOINTERFACE;
+  const KIVHybridNameServer_var own = PrdPartNumberServerOf(root);
   if (!own) return S_OK;
   bool hasConflicts = false;
   for (const KIVHybridNameServer_var& server : own->ListUpward()) {

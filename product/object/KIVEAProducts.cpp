@@ -271,10 +271,10 @@ Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
     KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
   }
   for (KIVDocument* const user : users) {
-    // A part that was designed in the context of the assembly points at the assembly too.
     const KIVIProduct_var root = PrdGiveDocRootProduct(user);
     const KIVHybridNameServer_var partNumbers = PrdPartNumberServerOf(root);
     if (partNumbers && partNumbers->IsOutOfUse()) continue;
+    // A part that was designed in the context of the assembly points at the assembly too.
     const auto showsIt = [&](const auto& component) { return !!component->FindInstance(root); };
     if (std::any_of(gone.begin(), gone.end(), showsIt)) roots.push_back(root);
   }
