@@ -148,7 +148,6 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
 
   const KIVIProduct_var product = GetProduct();
   if (!product || !PrdGetProductOfConnector(connector)) return;
-  const bool hadSeenItsFaces = HasSeenItsFaces();
   const PrdConnectorFamily family = FindOrAddFamily(name);
   if (!family) return;
 
@@ -168,12 +167,11 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUni
   // an undo of the loss would leave the connection with one end too many.
   if (family.Size() > before && takeOutLost) takeOutLost();
   if (family.IsEmpty()) RemoveFamily(family);  // no path leads to the connector
-  FinishEdit(hadSeenItsFaces);
+  FinishEdit();
 }
 
 void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
                                const KIVIConnector_var& connector, bool withProxy) {
-  const bool hadSeenItsFaces = HasSeenItsFaces();
   const PrdConnectorFamily family(feature);
   family.ReplaceConnectorAt(position, connector);
   // When a family loses its last connector, its proxies are removed too. So the new connector needs
@@ -183,7 +181,8 @@ void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
   }
   JoinConnector(connector);
   PrdFollowPath(GetImpl());
-  FinishEdit(hadSeenItsFaces);
+  // The connector leads to the same face as the lost one, so the connection can be up to date.
+  KIVPrdLogModifAllInstances(this, PdmDefinition, "");
 }
 
 /// Registers the connection with the connector if that lies outside the connection's assembly.
@@ -215,7 +214,6 @@ void KIVConnectionExt::RemoveConnector(const KIVIConnector_var& given,
                                        const KIVUnicodeString& name) {
   const PrdConnectorFamily family = FindFamily(name);
   if (!family) return;
-  const bool hadSeenItsFaces = HasSeenItsFaces();
   if (!given) {
     RemoveFamily(family);
   } else if (const KIVIConnector_var connector = PrdUnwrapped(given)) {
@@ -223,7 +221,7 @@ void KIVConnectionExt::RemoveConnector(const KIVIConnector_var& given,
     if (family.IsEmpty()) RemoveFamily(family);
     if (!connector->Answers<KIVIVirtualConnector>()) LeaveConnector(connector);
   }
-  FinishEdit(hadSeenItsFaces);
+  FinishEdit();
 }
 
 void KIVConnectionExt::TakeOut(const PrdConnectorFamily& family,
@@ -382,10 +380,10 @@ PrdConnectorFamily KIVConnectionExt::FindFamily(const KIVUnicodeString& name) {
   return PrdConnectorFamily();
 }
 
-/// Call it after an end was added or removed. If the connection was up to date with its faces
-/// before (`hadSeenItsFaces`), it counts as up to date with the present ones.
-void KIVConnectionExt::FinishEdit(bool hadSeenItsFaces) {
-  if (hadSeenItsFaces) NoteFaces();
+/// Call it after an end was added or removed. Nothing was computed with the new ends yet, also when
+/// their faces happen to have the stamps of the former ones.
+void KIVConnectionExt::FinishEdit() {
+  KIVISpecObject_var(this)->SetUpToDate(0);
   KIVPrdLogModifAllInstances(this, PdmDefinition, "");
 }
 
@@ -435,7 +433,8 @@ KIVRawCollint KIVConnectionExt::StampsOfFaces() {
   return stamps;
 }
 
-bool KIVConnectionExt::HasSeen(const KIVRawCollint& faces) {
+bool KIVConnectionExt::HasSeenItsFaces() {
+  const KIVRawCollint faces = StampsOfFaces();
   KIVRawCollint known;
   (void)KIVSpecStructure::ReadIntegers(GetImpl(), kStamps, known);
   if (known.Size() != faces.Size()) return false;
@@ -445,13 +444,10 @@ bool KIVConnectionExt::HasSeen(const KIVRawCollint& faces) {
   return true;
 }
 
-/// Stores the present stamps, unless all faces that can be reached still have their stored stamps.
-/// When one face has changed while another is not loaded, the other gets no stamp. So the
-/// connection is out of date again once the other face is loaded: an application needs both faces
-/// to compute anything.
+/// Stores the present stamps. A face that is not loaded gets none. So the connection is out of date
+/// again once that face is loaded: an application needs all faces to compute anything.
 void KIVConnectionExt::NoteFaces() {
   const KIVRawCollint present = StampsOfFaces();
-  if (HasSeen(present)) return;
   const KIVISpecAttrAccess_var attributes(this);
   KIVISpecAttrKey* const key = attributes->GetAttrKey(kStamps);
   if (key) (void)attributes->SetIntegerList(key, &present);

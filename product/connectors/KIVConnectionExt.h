@@ -100,7 +100,8 @@ class KIVConnectionExt final : public KIVIConnection,
 
   /// Whether the faces at the ends are those of the last update of the connection, and unchanged
   /// since. A face that is not loaded counts as unchanged.
-  bool HasSeenItsFaces() { return HasSeen(StampsOfFaces()); }
+  bool HasSeenItsFaces();
+  /// Call it after an update, and never else.
   void NoteFaces();
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
@@ -125,8 +126,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void NoteEnds(const std::vector<PrdConnectorFamily>& families, int found);
   void CheckConsistencyOfProxiesAndConnectors(const std::vector<PrdConnectorFamily>& families);
   KIVRawCollint StampsOfFaces();
-  bool HasSeen(const KIVRawCollint& faces);
-  void FinishEdit(bool hadSeenItsFaces);
+  void FinishEdit();
 
   bool AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,
                                             KIVIConnector* connector, bool withProxy);

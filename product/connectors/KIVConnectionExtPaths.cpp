@@ -267,13 +267,12 @@ void KIVConnectionExt::AddPublicPath(const KIVUnicodeString& name,
                                      const KIVIPrdObjectPublisher_var& publisher,
                                      const KIVUnicodeString& publicName) {
   if (IsNull() || !publisher || publicName.IsEmpty()) return;
-  const bool hadSeenItsFaces = HasSeenItsFaces();
   const PrdConnectorFamily family = FindOrAddFamily(name);
   KIVIProduct_var product = GetProduct();
   if (!family || !product) return;
   KIVBaseUnknown_var end(publisher);
   AppendPath(family, TakeList(MakePath(product, end)), {publisher, publicName});
-  FinishEdit(hadSeenItsFaces);
+  FinishEdit();
 }
 
 /// Adds the path of a publication to the family. `way` holds the products that lead to the

@@ -25,7 +25,7 @@
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
 
-/// A connection is out of date when one of its faces has changed since the last update, and while
+/// A connection is out of date when a face or an end has changed since its last update, and while
 /// one of its ends leads nowhere. Updating it also updates its ends.
 class KIVEBuildUptConnection final : public PrdLoggedFeature {
   KIV_CLASS(KIVEBuildUptConnection)

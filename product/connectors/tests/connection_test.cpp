@@ -664,8 +664,49 @@ TEST_F(Connection, IsOutOfDateAfterAnUpdateThatFoundOneChangedFaceWithoutTheOthe
     Must(KIVIPrdGhost_var(cover)->Activate());
     EXPECT_EQ(joint->IsUpToDate(), !isChanged);
   }
+  const auto cutAndPasteCover = [&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({pump.Find("Cover.1")}));
+    Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
+  };
+  application.Do(cutAndPasteCover);
+  EXPECT_FALSE(joint->IsUpToDate()) << "a cut and paste computes nothing";
   update();
+  application.Do(cutAndPasteCover);
   EXPECT_TRUE(joint->IsUpToDate());
+}
+
+TEST_F(Connection, IsOutOfDateUntilItsUpdateWhenItGetsAnotherEnd) {
+  JoinBoth();
+  const KIVISpecObject_var joint = connection;
+  const auto end = [&] {
+    return KIVIConnector_var(TakeList(connection->ListConnectors(nullptr))[2]);
+  };
+  const std::pair<const char*, std::function<void()>> edits[] = {
+      {"joined at first", [] {}},
+      {"another connector",
+       [&] {
+         connection->RemoveConnector(end(), "Second");
+         connection->AddConnector(On(cover, coverBox, "Face.2"), "Second");
+       }},
+      {"a virtual connector",
+       [&] {
+         connection->RemoveConnector(end(), "Second");
+         connection->AddConnector(Virtual(cover, coverBox), "Second");
+       }},
+  };
+  for (const auto& [what, edit] : edits) {
+    SCOPED_TRACE(what);
+    application.Do(edit);
+    EXPECT_FALSE(joint->IsUpToDate());
+    application.Do([&] { joint->Update(); });
+    EXPECT_TRUE(joint->IsUpToDate());
+  }
+  application.Do([&] {
+    KIVIProduct_var inPlace = cover;
+    EXPECT_TRUE(pump.Root()->ReplaceProduct(cover, coverPart.Root(), inPlace));
+  });
+  EXPECT_TRUE(joint->IsUpToDate()) << "replaced by the same part";
 }
 
 TEST_F(JoinedLine, GetsANewEndInPlaceOfOneThatLeadsNowhere) {
