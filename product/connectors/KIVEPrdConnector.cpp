@@ -30,6 +30,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/model/PrdWalks.h"
 #include "product/paths/KIVGeoSynchronizeAdapter.h"
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/pointing/KIVPrdCacheServices.h"
@@ -81,6 +82,13 @@ bool MayHaveShapeIn(const KIVIProduct_var& product, KIVIDocId* document) {
     for (const KIVBaseUnknown_var& each : PrdAllComponentsOf(reference)) open.emplace_back(each);
   }
   return false;
+}
+
+/// Connections know a face by its stamp, and the next face of the connector can have the same.
+void PutConnectionsOutOfDate(const KIVISpecObject_var& connector) {
+  PrdForEachInstanceInUse(connector, [](const KIVIConnector_var& each) {
+    for (const KIVISpecObject_var joint : TakeList(each->ListConnections())) joint->SetUpToDate(0);
+  });
 }
 
 }  // namespace
@@ -142,6 +150,7 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
       // An object that was told may have asked for the old target, which restarts the watch.
       RemoveCallBacks();
       StoreTarget(target);
+      PutConnectionsOutOfDate(this);
     }
     if (target) {
       m_isFrozen = false;  // The old target was frozen; the users are to hear of the new one.

@@ -689,11 +689,15 @@ TEST_F(Connection, IsOutOfDateUntilItsUpdateWhenItGetsAnotherEnd) {
          connection->RemoveConnector(end(), "Second");
          connection->AddConnector(On(cover, coverBox, "Face.2"), "Second");
        }},
+      {"another face of the connector",
+       [&] { end()->SetConnectorElement(FaceOf(coverBox, "Face.3")); }},
       {"a virtual connector",
        [&] {
          connection->RemoveConnector(end(), "Second");
          connection->AddConnector(Virtual(cover, coverBox), "Second");
        }},
+      {"another face of the virtual connector",
+       [&] { end()->SetConnectorElement(FaceOf(coverBox, "Face.3")); }},
   };
   for (const auto& [what, edit] : edits) {
     SCOPED_TRACE(what);
