@@ -181,8 +181,7 @@ void KIVConnectionExt::FillGap(const KIVISpecObject_var& feature, int position,
   }
   JoinConnector(connector);
   PrdFollowPath(GetImpl());
-  // The connector leads to the same face as the lost one, so the connection can be up to date.
-  KIVPrdLogModifAllInstances(this, PdmDefinition, "");
+  FinishEdit();
 }
 
 /// Registers the connection with the connector if that lies outside the connection's assembly.
@@ -380,10 +379,8 @@ PrdConnectorFamily KIVConnectionExt::FindFamily(const KIVUnicodeString& name) {
   return PrdConnectorFamily();
 }
 
-/// Call it after an end was added or removed. Nothing was computed with the new ends yet, also when
-/// their faces happen to have the stamps of the former ones.
 void KIVConnectionExt::FinishEdit() {
-  KIVISpecObject_var(this)->SetUpToDate(0);
+  PrdPutOutOfDate(this);
   KIVPrdLogModifAllInstances(this, PdmDefinition, "");
 }
 

@@ -101,7 +101,7 @@ class KIVConnectionExt final : public KIVIConnection,
   /// Whether the faces at the ends are those of the last update of the connection, and unchanged
   /// since. A face that is not loaded counts as unchanged.
   bool HasSeenItsFaces();
-  /// Call it after an update, and never else.
+  /// Call it after an update, and at no other time.
   void NoteFaces();
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;

@@ -45,6 +45,7 @@ bool ShowsItsReference(const KIVISpecObject_var& connection, const KIVISpecObjec
 
 void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
   const KIVIConnection_var self(this);  // An object that is told may remove the connection.
+  PrdPutOutOfDate(this);
   OnConnectionWarning({PrdWarnConnectorRemoved, connector});
   m_isBroken = false;
   if (!KIVPrdDevelFlags::ProxyForConnector()) return;

@@ -35,6 +35,7 @@
 #include "product/paths/KIVPrdTechnoLinks.h"
 #include "product/pointing/KIVPrdCacheServices.h"
 #include "product/pointing/KIVPrdProxyConnector.h"
+#include "product/pointing/PrdConnectionRelay.h"
 #include "product/publications/PrdPublicationLinks.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
@@ -82,13 +83,6 @@ bool MayHaveShapeIn(const KIVIProduct_var& product, KIVIDocId* document) {
     for (const KIVBaseUnknown_var& each : PrdAllComponentsOf(reference)) open.emplace_back(each);
   }
   return false;
-}
-
-/// Connections know a face by its stamp, and the next face of the connector can have the same.
-void PutConnectionsOutOfDate(const KIVISpecObject_var& connector) {
-  PrdForEachInstanceInUse(connector, [](const KIVIConnector_var& each) {
-    for (const KIVISpecObject_var joint : TakeList(each->ListConnections())) joint->SetUpToDate(0);
-  });
 }
 
 }  // namespace
@@ -150,7 +144,9 @@ void KIVEPrdConnector::SetConnectorElement(const KIVILinkableObject_var& target)
       // An object that was told may have asked for the old target, which restarts the watch.
       RemoveCallBacks();
       StoreTarget(target);
-      PutConnectionsOutOfDate(this);
+      PrdForEachInstanceInUse(this, [](const KIVIConnector_var& copy) {
+        for (const auto& each : TakeList(copy->ListConnections())) PrdPutOutOfDate(each);
+      });
     }
     if (target) {
       m_isFrozen = false;  // The old target was frozen; the users are to hear of the new one.

@@ -167,8 +167,7 @@ void KIVPrdVConnector::SetConnectorElement(const KIVILinkableObject_var& element
   if (FAILED(manager->GetName(element.GetComponent(), &written))) return;
   if (FAILED(manager->RenameVirtualConnector(this, KIVWideText(written).get()))) return;
   if (m_target != element) SetTarget(element);
-  // A connection knows its face by the stamp, and the new face can have the same.
-  for (const KIVISpecObject_var joint : TakeList(ListConnections())) joint->SetUpToDate(0);
+  for (const KIVBaseUnknown_var& each : TakeList(ListConnections())) PrdPutOutOfDate(each);
   (void)AddCBModifGeo();
 }
 

@@ -4,8 +4,10 @@
 #include <string_view>
 
 #include "platform/feature/KIVIExtendable.h"
+#include "platform/feature/KIVISpecObject.h"
 #include "platform/system/KIVCallbacks.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdWalks.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
 void PrdConnectorEvent::SendTo(const KIVICstChanged_var& user) const {
@@ -22,6 +24,10 @@ void PrdConnectorEvent::SendTo(const KIVICstChanged_var& user) const {
     case PrdWarnInit:
       return user->OnInit(connector);
   }
+}
+
+void PrdPutOutOfDate(const KIVISpecObject_var& connection) {
+  PrdForEachInstanceInUse(connection, [](const KIVISpecObject_var& each) { each->SetUpToDate(0); });
 }
 
 KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, const IID& iid) {

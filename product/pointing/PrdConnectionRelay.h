@@ -5,6 +5,8 @@
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
+KIV_DECLARE(KIVISpecObject)
+
 struct PrdConnectorEvent {
   /// Calls the function of `user` for this kind of event. Does nothing for an empty handle, nor for
   /// a user that has been removed meanwhile.
@@ -39,6 +41,12 @@ class PrdConnectorListener : public KIVICstChanged {
  protected:
   virtual void OnConnectorWarning(const PrdConnectorEvent& event) = 0;
 };
+
+/// Puts the connection and its copies out of date, also copies that were updated by themselves.
+/// Call it when an end was added, removed or replaced, or leads to another face. The connection
+/// would not find that out: it knows a face by its stamp, and all that is computed in one second
+/// has the same.
+void PrdPutOutOfDate(const KIVISpecObject_var& connection);
 
 /// The active extensions of the feature that answer the interface, oldest first.
 KIVListValKIVBaseUnknown_var PrdListExtensions(const KIVBaseUnknown* feature, const IID& iid);

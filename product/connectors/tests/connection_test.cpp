@@ -664,53 +664,66 @@ TEST_F(Connection, IsOutOfDateAfterAnUpdateThatFoundOneChangedFaceWithoutTheOthe
     Must(KIVIPrdGhost_var(cover)->Activate());
     EXPECT_EQ(joint->IsUpToDate(), !isChanged);
   }
-  const auto cutAndPasteCover = [&] {
-    KIVListValKIVBaseUnknown_var pasted;
-    Must(KIVSpecClipboard::Cut({pump.Find("Cover.1")}));
-    Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
-  };
-  application.Do(cutAndPasteCover);
-  EXPECT_FALSE(joint->IsUpToDate()) << "a cut and paste computes nothing";
   update();
-  application.Do(cutAndPasteCover);
   EXPECT_TRUE(joint->IsUpToDate());
 }
 
 TEST_F(Connection, IsOutOfDateUntilItsUpdateWhenItGetsAnotherEnd) {
-  JoinBoth();
-  const KIVISpecObject_var joint = connection;
+  const TestPart castPart("Cast");
+  const KIVISpecObject_var castBox = castPart.AddBox(1, 1, 1);
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
   const auto end = [&] {
     return KIVIConnector_var(TakeList(connection->ListConnectors(nullptr))[2]);
   };
+  const auto joinTo = [&](const KIVIConnector_var& next) {
+    connection->RemoveConnector(end(), "Second");
+    connection->AddConnector(next, "Second");
+  };
+  // All faces are computed in the same second, so they have the same stamp.
   const std::pair<const char*, std::function<void()>> edits[] = {
-      {"joined at first", [] {}},
-      {"another connector",
-       [&] {
-         connection->RemoveConnector(end(), "Second");
-         connection->AddConnector(On(cover, coverBox, "Face.2"), "Second");
-       }},
+      {"joined at first", [&] { JoinBoth(); }},
+      {"another connector", [&] { joinTo(On(cover, coverBox, "Face.2")); }},
       {"another face of the connector",
        [&] { end()->SetConnectorElement(FaceOf(coverBox, "Face.3")); }},
-      {"a virtual connector",
-       [&] {
-         connection->RemoveConnector(end(), "Second");
-         connection->AddConnector(Virtual(cover, coverBox), "Second");
-       }},
+      {"a virtual connector", [&] { joinTo(Virtual(cover, coverBox)); }},
       {"another face of the virtual connector",
        [&] { end()->SetConnectorElement(FaceOf(coverBox, "Face.3")); }},
+      {"a published connector",
+       [&] {
+         Publish(coverPart, coverBox, "Seat");
+         Publish(castPart, castBox, "Seat");
+         joinTo(On(cover, coverBox));
+       }},
+      {"a part that publishes the same name",
+       [&] {
+         KIVIProduct_var inPlace = cover;
+         EXPECT_TRUE(pump.Root()->ReplaceProduct(cover, castPart.Root(), inPlace));
+       }},
+      {"a component that is cut and pasted",
+       [&] {
+         KIVListValKIVBaseUnknown_var pasted;
+         Must(KIVSpecClipboard::Cut({pump.Find("Cover.1")}));
+         Must(KIVSpecClipboard::Paste(pump.Root(), nullptr, pasted));
+       }},
   };
+  const KIVISpecObject_var joint = connection;
+  const auto shown = [&] { return KIVISpecObject_var(ConnectionsOf(line.Find("Pump.1"))[1]); };
   for (const auto& [what, edit] : edits) {
     SCOPED_TRACE(what);
     application.Do(edit);
     EXPECT_FALSE(joint->IsUpToDate());
-    application.Do([&] { joint->Update(); });
+    EXPECT_FALSE(shown()->IsUpToDate());
+    application.Do([&] {
+      shown()->Update();
+      joint->Update();
+    });
     EXPECT_TRUE(joint->IsUpToDate());
+    EXPECT_TRUE(shown()->IsUpToDate());
   }
-  application.Do([&] {
-    KIVIProduct_var inPlace = cover;
-    EXPECT_TRUE(pump.Root()->ReplaceProduct(cover, coverPart.Root(), inPlace));
-  });
-  EXPECT_TRUE(joint->IsUpToDate()) << "replaced by the same part";
+  pump.Undo();  // of the update
+  pump.Undo();
+  EXPECT_TRUE(joint->IsUpToDate()) << "as before the cut";
 }
 
 TEST_F(JoinedLine, GetsANewEndInPlaceOfOneThatLeadsNowhere) {
