@@ -425,8 +425,9 @@ void FollowLooseLinks() {
   for (const auto& [serial, link] : std::exchange(World::Get().looseLinks, {})) {
     const auto& [holder, standIn] = link;
     if (standIn->life != Life::Gone) Reach(*holder, *standIn, IN_SESSION);
-    const bool isStillLost = standIn->life != Life::Gone && StandInOf(*standIn).isDeleted;
-    if (isStillLost) World::Get().looseLinks.insert({serial, link});
+    if (standIn->life == Life::Gone || !IsLost(*holder, *standIn)) continue;
+    StandInOf(*standIn).isDeleted = true;
+    World::Get().looseLinks.insert({serial, link});
   }
 }
 

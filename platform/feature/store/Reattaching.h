@@ -37,7 +37,9 @@
 //   of a pointer from another document, and of the stand-in that it leads to meanwhile:
 //   wasBound           a link that finds its target          SpreadOrigin
 //     Links.WrittenAgainAsTheyAreStayWithThePlaceThatTheyName
-//   isDeleted          StandInFor, for a deleted target      the close of the target's document
+//   isDeleted          StandInFor, for a deleted target;     the close of the target's document
+//                      FollowLooseLinks, when a link finds
+//                      nothing in an open document
 //     Links.ToAFeatureThatNothingBringsBackAreEmpty
 //
 //   list in World      filled by                             emptied by
@@ -117,7 +119,9 @@ enum class Release { All, Bound };
 /// or below it become links in `looseLinks`. Then call FollowLooseLinks: they find the feature that
 /// has the identity by then.
 void ReleaseForeignPointers(Feature& element, Release which = Release::All);
-/// Each link in `looseLinks` looks for its target in the open documents.
+/// Each link in `looseLinks` looks for its target in the open documents. One that finds nothing
+/// there stays in the list, and counts as a link to a deleted feature
+/// (Links.ToWhatAPartHasLostStayEmptyWhenTheComponentIsReplacedUntilTheUndoBringsItBack).
 void FollowLooseLinks();
 
 }  // namespace kiv_feature

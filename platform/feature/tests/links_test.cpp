@@ -489,6 +489,19 @@ TEST_F(Links, ToAFeatureThatNothingBringsBackAreEmpty) {
   EXPECT_EQ(line.Size("one"), 0);
 }
 
+TEST_F(Links, ToWhatAPartHasLostStayEmptyWhenTheComponentIsReplacedUntilTheUndoBringsItBack) {
+  const Node inlet = bolt.Add("ports", StartUp("Port"), "inlet");
+  ASSERT_OK(line.Put("one", bolt2.At("ports")));
+  Do([&] { inlet->remove(0); });
+  EXPECT_EQ(line.Size("one"), 0);
+  Do([&] { Exchange("children"); });
+  EXPECT_EQ(line.Size("one"), 0);
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(line.Size("one"), 0);
+  ASSERT_OK(boltDocument->Undo());
+  EXPECT_EQ(line.At("one"), bolt2.At("ports"));
+}
+
 TEST_F(Links, OutliveADeletionThatIsNotSaved) {
   ASSERT_OK(line.Put("one", bolt1));
   SaveAll();
