@@ -51,10 +51,7 @@ void MoveInstances(Feature& standIn, Feature& target) {
 }
 
 void MovePointers(Feature& standIn, Feature& target) {
-  for (Pointer* pointer : PointersAt(standIn)) {
-    Retarget(*pointer, &target);
-    pointer->wasBound = true;
-  }
+  for (Pointer* pointer : PointersAt(standIn)) Retarget(*pointer, &target);
 }
 
 void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {

@@ -482,6 +482,19 @@ TEST_F(Links, WrittenAgainAsTheyAreStayWithThePlaceThatTheyName) {
   EXPECT_EQ(bolt.At("one"), pump2.At("ports"));
 }
 
+TEST_F(Links, WrittenByAProgramStayWithTheirTargetAlsoAfterARedo) {
+  const Node inlet = bolt.Add("ports", StartUp("Port"), "inlet");
+  const Node other = inlet->Instanciate("other", ContainerOf(pumpDocument));
+  pumpDocument->AddDocForUndo(lineDocument);
+  Do([&] { Exchange("children"); });
+  Do([&] { ASSERT_OK(line.Put("one", pump.At("children", 2).At("ports"))); });
+  Do([&] { ASSERT_OK(pump.At("children", 2).Put("ports", other)); });
+  EXPECT_EQ(line.Size("one"), 0);
+  for (int step = 0; step < 3; ++step) ASSERT_OK(pumpDocument->Undo());
+  for (int step = 0; step < 3; ++step) ASSERT_OK(pumpDocument->Redo());
+  EXPECT_EQ(line.Size("one"), 0);
+}
+
 TEST_F(Links, ToAFeatureThatNothingBringsBackAreEmpty) {
   const Node passing = pump.Add("ports", StartUp("Port"), "passing");
   ASSERT_OK(line.Put("one", passing));
