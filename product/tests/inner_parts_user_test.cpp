@@ -30,6 +30,9 @@ constexpr std::size_t kMostOccurrences = 60;
 struct End {
   std::vector<int> components;  ///< from that assembly down to the part
   int part = 0, face = 0;
+  /// A published face is found by names alone: the path of its publisher and the public name. So
+  /// the end also leads into another component that gets the name of a lost one.
+  std::string publisher = {}, name = {};
 };
 
 struct Joint {
@@ -213,20 +216,31 @@ class Knowledge {
     std::erase_if(designs, [&](const auto& each) { return !used.contains(each.first); });
   }
 
-  /// " Bolt.1 Face.2 of 17"; empty when it leads nowhere.
-  std::string Describe(int publisher, const End& end) const {
-    std::string path = " ";
-    int at = publisher;
-    for (const int id : end.components) {
-      const std::vector<Component>& all = designs.at(at).components;
-      const auto found = std::ranges::find(all, id, &Component::id);
-      if (found == all.end()) return "";
-      path += found->name + " ";
-      at = found->design;
+  /// " Head.1/Bolt.1 Face.2 of 17"; empty when it leads nowhere.
+  std::string Describe(int assembly, const End& end) const {
+    for (const Occurrence& each : OccurrencesBelow(assembly)) {
+      const Design& design = designs.at(each.design);
+      if (end.name.empty() && each.components == end.components && each.design == end.part) {
+        return " " + each.path + " Face." + std::to_string(end.face) + " of " +
+               std::to_string(sizes.at(design.shape));
+      }
+      const auto published = design.publications.find(end.name);
+      if (each.path != end.publisher || published == design.publications.end()) continue;
+      const std::string face = Describe(each.design, published->second);
+      return face.empty() || each.path.empty() ? face : " " + each.path + "/" + face.substr(1);
     }
-    if (at != end.part) return "";
-    return path + "Face." + std::to_string(end.face) + " of " +
-           std::to_string(sizes.at(designs.at(at).shape));
+    return "";
+  }
+
+  /// The same face by its uppermost public name, if it has one.
+  End Published(int assembly, const End& end) const {
+    for (const Occurrence& each : OccurrencesBelow(assembly)) {
+      for (const auto& [name, target] : designs.at(each.design).publications) {
+        const End published{{}, 0, 0, each.path, name};
+        if (Describe(assembly, published) == Describe(assembly, end)) return published;
+      }
+    }
+    return end;
   }
 
   std::string Describe(int top) const {
@@ -291,11 +305,10 @@ std::string Describe(const KIVIProduct_var& publisher, const KIVIConnector_var& 
   // He joins faces of the component itself. When an assembly has taken its place, the connector
   // also finds the face of a part inside that. To him this is a gap; see README.md.
   if (!isShown && IsShownBelow(part, face->GetFather())) return "";
-  std::string path;
+  std::string path = " ";
   for (KIVIProduct_var each = part; each && each != publisher; each = each->GetFatherProduct()) {
-    path = NameOf(each) + " " + path;
+    path = (each->GetFatherProduct() == publisher ? " " : "/") + NameOf(each) + path;
   }
-  path = " " + path;
   return path + face->GetName().ConvertToChar() + " of " +
          std::to_string(SizeOf(face->GetFather())) + (isShown ? "" : ", which is not shown");
 }
@@ -705,7 +718,8 @@ class Dismantler {
     Note(part.path + " " + face);
     const KIVIProduct_var real = FindBelow(ReferenceOf(assembly.path), part.path);
     const KIVISpecObject_var shape = real->GetShapeRep(0);
-    return {real->AddConnector(KIVShapeServices::FindElement(shape, face.c_str()), nullptr), end};
+    return {real->AddConnector(KIVShapeServices::FindElement(shape, face.c_str()), nullptr),
+            m_known.Published(assembly.design, end)};
   }
   std::string NewName(const char* kind) { return kind + std::to_string(m_known.New()); }
 
