@@ -45,6 +45,7 @@ struct Component {
   int id = 0;
   std::string name;
   int place = 0, color = 0, design = 0;
+  std::set<std::pair<int, bool>> former = {};  ///< what OriginsBelow gave before replacements
 };
 
 struct Design {
@@ -118,11 +119,12 @@ class Knowledge {
     });
   }
 
-  /// The shapes in there, each told by the one that it was copied from.
-  std::set<int> OriginsBelow(int top) const {
-    std::set<int> origins;
+  /// The shapes in there, each told by the one that it was copied from, and whether the design
+  /// shows it itself.
+  std::set<std::pair<int, bool>> OriginsBelow(int top) const {
+    std::set<std::pair<int, bool>> origins;
     for (const int each : DesignsBelow(top)) {
-      if (const int shape = designs.at(each).shape) origins.insert(OriginOf(shape));
+      if (const int shape = designs.at(each).shape) origins.emplace(OriginOf(shape), each == top);
     }
     return origins;
   }
@@ -662,10 +664,10 @@ class Dismantler {
     const auto old = AnyComponent(), successor = AnyComponent();
     if (!old || !successor || old->design == successor->design) return false;
     if (!MayContain(old->father, successor->design)) return false;
-    const bool areAlike = !DesignAt(*old).shape == !DesignAt(*successor).shape;
-    const std::set<int> former = m_known.OriginsBelow(old->design);
-    for (const int each : m_known.OriginsBelow(successor->design)) {
-      if (areAlike && former.contains(each)) return false;  // see README.md
+    auto& former = ComponentAt(*old).former;
+    former.merge(m_known.OriginsBelow(old->design));
+    for (const auto& each : m_known.OriginsBelow(successor->design)) {
+      if (former.contains(each)) return false;  // see README.md
     }
     // What leaves with the old part is no rival.
     ComponentAt(*old).design = successor->design;
