@@ -415,8 +415,8 @@ void ReleaseForeignPointers(Feature& element, Release which) {
       Feature& standIn = StandInFor(*user, *feature, Cause::Unloading);
       const bool wasBound = pointer->wasBound;
       Retarget(*pointer, &standIn);
-      // Only the identity passes on. The history may hold this pointer, and a redo must find it as
-      // it was (Links.WrittenByAProgramStayWithTheirTargetAlsoAfterARedo).
+      // `Aim` has set this for the stand-in. But the pointer only follows the identity: a redo must
+      // find it as it was (Links.WrittenByAProgramStayWithTheirTargetAlsoAfterARedo).
       pointer->wasBound = wasBound;
       World::Get().looseLinks.try_emplace(standIn.serial, user, &standIn);
     }

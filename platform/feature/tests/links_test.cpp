@@ -488,6 +488,7 @@ TEST_F(Links, WrittenByAProgramStayWithTheirTargetAlsoAfterARedo) {
   pumpDocument->AddDocForUndo(lineDocument);
   Do([&] { Exchange("children"); });
   Do([&] { ASSERT_OK(line.Put("one", pump.At("children", 2).At("ports"))); });
+  // `other` takes the place of the port that the line points at, and that port goes.
   Do([&] { ASSERT_OK(pump.At("children", 2).Put("ports", other)); });
   EXPECT_EQ(line.Size("one"), 0);
   for (int step = 0; step < 3; ++step) ASSERT_OK(pumpDocument->Undo());
