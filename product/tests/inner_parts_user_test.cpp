@@ -30,8 +30,9 @@ constexpr std::size_t kMostOccurrences = 60;
 struct End {
   std::vector<int> components;  ///< from that assembly down to the part
   int part = 0, face = 0;
-  /// A published face is found by names alone: the path of its publisher and the public name. So
-  /// the end also leads into another component that gets the name of a lost one.
+  /// Only of a published face, which is found by these two instead of the above: the path of the
+  /// product that publishes it, and the public name. So when another component gets the name of a
+  /// lost one, the end leads into that.
   std::string publisher = {}, name = {};
 };
 
@@ -45,7 +46,7 @@ struct Component {
   int id = 0;
   std::string name;
   int place = 0, color = 0, design = 0;
-  std::set<std::pair<int, bool>> former = {};  ///< what OriginsBelow gave before replacements
+  std::set<std::pair<int, bool>> former = {};  ///< OriginsBelow of the designs before this one
 };
 
 struct Design {
@@ -119,8 +120,8 @@ class Knowledge {
     });
   }
 
-  /// The shapes in there, each told by the one that it was copied from, and whether the design
-  /// shows it itself.
+  /// The shapes in there, each told by the one that it was copied from. True for the shape of the
+  /// design itself, false for those of parts inside an assembly.
   std::set<std::pair<int, bool>> OriginsBelow(int top) const {
     std::set<std::pair<int, bool>> origins;
     for (const int each : DesignsBelow(top)) {
