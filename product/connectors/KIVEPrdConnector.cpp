@@ -336,7 +336,9 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   if (SUCCEEDED(KIVReplaceDocInfo(link, link, shown->GetDocId()))) {
     (void)KIVBindInterface(link, "KIVBaseUnknown", KIVFlavorParam(IN_SESSION), same);
   }
-  if (same && same->Answers<KIVISpecObject>()) return same;
+  // A part that got a document of its own took a copy of the shape that it shared. The original
+  // still has the same name in the assembly's document, but is no newer version.
+  if (same && same->Answers<KIVISpecObject>() && !IsShownByOthersAlone(same)) return same;
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
 

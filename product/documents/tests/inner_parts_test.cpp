@@ -367,26 +367,39 @@ TEST_F(InnerParts, ShareAShapeUntilOneOfThemGetsADocument) {
 }
 
 TEST_F(InnerParts, LoseTheirJointWhenOthersTakeTheirPlaceAlsoIfTheirShapeStays) {
-  const KIVIProduct_var bolt = line.Find("Pump.1/Bolt.1");
+  const auto bolt = [&] { return line.Find("Pump.1/Bolt.1"); };
+  const TestAssembly plant("Plant");
+  const KIVIProduct_var seen = FindBelow(plant.Add(plant.Root(), line), "Pump.1/Bolt.1");
+  const KIVILinkableObject_var face = KIVShapeServices::FindElement(ShapeOf(seen), "Face.3");
+  KIVIPrdObjectPublisher_var(plant.Root())->Publish("Seat", seen->AddConnector(face, nullptr));
+  const auto share = [&] {
+    line.Add(line.Root(), "Spare")
+        ->GetReferenceProduct()
+        ->AddShapeRepresentation(KIVILinkableObject_var(ShapeOf(bolt())), "Default");
+  };
   const std::function<void()> keepShape[] = {
-      [&] { line.Add(line.Root(), bolt); },
-      [&] {
-        line.Add(line.Root(), "Spare")
-            ->GetReferenceProduct()
-            ->AddShapeRepresentation(KIVILinkableObject_var(ShapeOf(bolt)), "Default");
+      [&] { line.Add(line.Root(), bolt()); },
+      share,
+      [&] {  // the part leaves with a copy of the shape
+        share();
+        KIVIProduct_var root;
+        Must(KIVIPrdReferenceDocStatus_var(bolt())->Externalize(root));
       },
   };
   for (const auto& keep : keepShape) {
     application.Do(keep);
     application.Do([&] {
       KIVIAProduct_var successor;
-      Must(KIVIAProducts_var(pump)->ReplaceProduct(
-          KIVIAProduct_var(bolt), KIVIAProduct_var(line.Find("Pump.1/Nut.1")), 0, successor.Out()));
+      Must(KIVIAProducts_var(pump)->ReplaceProduct(KIVIAProduct_var(bolt()),
+                                                   KIVIAProduct_var(line.Find("Pump.1/Nut.1")), 0,
+                                                   successor.Out()));
     });
     const KIVIConnector_var end = PrdFirstOf(TakeList(JointOf(pump)->ListConnectors(nullptr)));
     ASSERT_TRUE(end);
     EXPECT_FALSE(end->GiveReferenceObject());
     EXPECT_TRUE(PrdHasLostTarget(end));
+    const KIVIConnector_var seat = PrdPublishedObject(plant.Root(), "Seat");
+    EXPECT_FALSE(seat && seat->GiveReferenceObject());
     line.Undo();
     line.Undo();
     ExpectWhole(pump);
