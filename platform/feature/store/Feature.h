@@ -77,7 +77,9 @@ struct StandIn {
   /// The link to the object. A link that has no document leads to a deleted feature of the document
   /// that holds it.
   KIVFeatureLink link;
-  bool isDeleted = false;  ///< The object was deleted, and its document is still open.
+  Store* holder = nullptr;  ///< Whose link it is; null for the one of all deleted features.
+  /// The object was deleted, or not found. IsDead asks whether that is still so.
+  bool isDeleted = false;
   bool isReported = false;
   bool isBeingFound = false;
   /// When `link` names no feature: the object that it led to last time.

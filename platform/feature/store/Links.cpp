@@ -11,11 +11,12 @@
 namespace kiv_feature {
 namespace {
 
-Held NewStandIn(const KIVFeatureLink& link) {
+Held NewStandIn(Store* holder, const KIVFeatureLink& link) {
   Held standIn = KIVNew<Feature>(nullptr, nullptr);
   standIn->life = standIn->fate = Life::Dormant;
   standIn->MakeRare().standIn = std::make_unique<StandIn>();
   StandInOf(*standIn).link = link;
+  StandInOf(*standIn).holder = holder;
   return standIn;
 }
 
@@ -149,7 +150,7 @@ HeldList StandInsOf(Store& holder, KIVPointedDocument* entry) {
 Feature& StandInFor(Store& holder, const KIVFeatureLink& link) {
   if (!link.document) return DeletedStandIn();
   Held& standIn = holder.standIns[link.document][NameWithinDocument(link)];
-  if (!standIn) standIn = NewStandIn(link);
+  if (!standIn) standIn = NewStandIn(&holder, link);
   return *standIn;
 }
 
@@ -164,7 +165,7 @@ Feature& StandInFor(Store& holder, Feature& target, Cause cause) {
 }
 
 Feature& DeletedStandIn() {
-  static const Held& standIn = *new Held(NewStandIn({}));
+  static const Held& standIn = *new Held(NewStandIn(nullptr, {}));
   StandInOf(*standIn).isDeleted = true;
   return *standIn;
 }
@@ -234,7 +235,8 @@ Feature* TargetOf(Store& holder, KIVBaseUnknown& object) {
 Feature* Transfer(Store& from, Feature* target, Store& to) {
   if (!target || !target->IsStandIn() || &from == &to) return target;
   const StandIn& standIn = StandInOf(*target);
-  Feature* const same = standIn.isDeleted ? nullptr : TargetOf(to, LinkBytes(from, *target));
+  const bool isLost = standIn.isDeleted && IsLost(from, *target);
+  Feature* const same = isLost ? nullptr : TargetOf(to, LinkBytes(from, *target));
   if (!same) return &DeletedStandIn();
   if (same->IsStandIn() && standIn.object) StandInOf(*same).object = standIn.object;
   return same;
@@ -282,11 +284,13 @@ bool IsLost(Store& holder, const Feature& target) {
     return !target.IsAlive() && !(asleep->father && ChainBreaksOff(*asleep->father));
   }
   const StandIn& standIn = StandInOf(target);
-  if (standIn.isDeleted) return true;
+  if (!standIn.link.document || !holder.host) return true;
   const Store* const store = StoreOf(holder.host->Follow(standIn.link.document, IN_SESSION));
   if (!store || !NamesFeature(standIn.link)) return false;
-  const Feature* reached = nullptr;
-  for (KIVFeatureAddress way = standIn.link.object; !way.empty() && !reached; way.pop_back()) {
+  const Feature* reached = FindFeature(*store, standIn.link.object, IN_SESSION);
+  if (reached && reached->IsAlive()) return false;
+  for (KIVFeatureAddress way = standIn.link.object; way.size() > 1 && !reached;) {
+    way.pop_back();
     reached = FindFeature(*store, way, IN_SESSION);
   }
   return !reached || (reached->IsAlive() ? !ChainBreaksOff(*reached) : IsLost(holder, *reached));

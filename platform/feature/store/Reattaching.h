@@ -120,7 +120,7 @@ enum class Release { All, Bound };
 /// has the identity by then.
 void ReleaseForeignPointers(Feature& element, Release which = Release::All);
 /// Each link in `looseLinks` looks for its target in the open documents. One that finds nothing
-/// there stays in the list, and counts as a link to a deleted feature
+/// there stays in the list, and counts as a link to a deleted feature as long as IsLost says so
 /// (Links.ToWhatAPartHasLostStayEmptyWhenTheComponentIsReplacedUntilTheUndoBringsItBack).
 void FollowLooseLinks();
 

@@ -181,7 +181,12 @@ KIVBaseUnknown_var ObjectOf(const Target& target, bool asFeature) {
 
 bool IsDead(const Feature* target) {
   if (!target) return true;
-  return target->IsStandIn() ? StandInOf(*target).isDeleted : target->life >= Life::Absent;
+  if (!target->IsStandIn()) return target->life >= Life::Absent;
+  const StandIn& standIn = StandInOf(*target);
+  if (!standIn.isDeleted || !standIn.holder || target->life == Life::Gone) return standIn.isDeleted;
+  // The target may be back, or no longer known to be gone, since a document was opened or closed
+  // (Links.ToWhatAPartHasLostAreThereAgainWhenThatPartIsClosedUnsaved).
+  return IsLost(*standIn.holder, *target);
 }
 
 int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object) {

@@ -516,6 +516,34 @@ TEST_F(Links, ToWhatAPartHasLostStayEmptyWhenTheComponentIsReplacedUntilTheUndoB
   EXPECT_EQ(line.At("one"), bolt2.At("ports"));
 }
 
+TEST_F(Links, ToWhatAPartHasLostAreThereAgainWhenThatPartIsClosedUnsaved) {
+  const Node inlet = bolt.Add("ports", StartUp("Port"), "inlet");
+  ASSERT_OK(line.Put("one", bolt2.At("ports")));
+  SaveAll();
+  Do([&] { inlet->remove(0); });
+  Do([&] { Exchange("children"); });
+  EXPECT_EQ(line.Size("one"), 0);
+  ASSERT_OK(KIVIUnload_var(boltDocument)->Unload());
+  EXPECT_EQ(line.Size("one"), 1);
+  OpenDocument(PathOf("Bolt"));
+  EXPECT_EQ(line.Size("one"), 1);
+  EXPECT_EQ(line.At("one").Path(), "Pump/Bolt.2/inlet");
+}
+
+TEST_F(Links, ThatFindNothingInOneVersionOfAFileWaitForTheNext) {
+  ASSERT_OK(bolt.Put("one", bolt1));
+  SaveAll();
+  bolt1->remove(0);
+  ASSERT_OK(KIVDocumentServices::Save(pumpDocument));
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  pumpDocument = OpenDocument(PathOf("Pump"));
+  Do([&] { SetPlace(bolt, 1); });
+  ASSERT_OK(boltDocument->Undo());
+  EXPECT_EQ(bolt.Size("one"), 0);
+  ASSERT_OK(KIVIUnload_var(pumpDocument)->Unload());
+  EXPECT_EQ(bolt.Size("one"), 1);
+}
+
 TEST_F(Links, OutliveADeletionThatIsNotSaved) {
   ASSERT_OK(line.Put("one", bolt1));
   SaveAll();
