@@ -134,7 +134,7 @@ bool KIVSpecLeadsNowhere(KIVBaseUnknown* object, KIVISpecAttrKey* attribute, int
   Feature* const holder = given ? HolderOf(*given, key) : nullptr;
   if (!holder || !key->Points()) return false;
   const Target target = TargetAt(*holder, *key, key->isList ? position - 1 : 0, IN_SESSION);
-  return target.store && (IsDead(target.feature) || IsLost(*target.store, *target.feature));
+  return target.store && (IsDead(target.feature) || IsLost(*target.feature));
 }
 
 HRESULT KIVSpecPubServices::DeclareDocLink(KIVISpecAttrAccess*, KIVILinkableObject*) {

@@ -235,8 +235,7 @@ Feature* TargetOf(Store& holder, KIVBaseUnknown& object) {
 Feature* Transfer(Store& from, Feature* target, Store& to) {
   if (!target || !target->IsStandIn() || &from == &to) return target;
   const StandIn& standIn = StandInOf(*target);
-  const bool isLost = standIn.isDeleted && IsLost(from, *target);
-  Feature* const same = isLost ? nullptr : TargetOf(to, LinkBytes(from, *target));
+  Feature* const same = IsDead(target) ? nullptr : TargetOf(to, LinkBytes(from, *target));
   if (!same) return &DeletedStandIn();
   if (same->IsStandIn() && standIn.object) StandInOf(*same).object = standIn.object;
   return same;
@@ -277,23 +276,34 @@ KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature,
   return known = found;
 }
 
-bool IsLost(Store& holder, const Feature& target) {
+bool IsLost(const Feature& target) {
   if (!target.IsStandIn()) {
     const Feature* asleep = &target;
     while (asleep->father && !asleep->father->IsAlive()) asleep = asleep->father;
     return !target.IsAlive() && !(asleep->father && ChainBreaksOff(*asleep->father));
   }
   const StandIn& standIn = StandInOf(target);
-  if (!standIn.link.document || !holder.host) return true;
-  const Store* const store = StoreOf(holder.host->Follow(standIn.link.document, IN_SESSION));
+  // The holder of a stand-in that is Gone may be closed.
+  if (target.life == Life::Gone || !standIn.holder || !standIn.holder->host) return true;
+  KIVFeatureHost& host = *standIn.holder->host;
+  const Store* const store = StoreOf(host.Follow(standIn.link.document, IN_SESSION));
   if (!store || !NamesFeature(standIn.link)) return false;
-  const Feature* reached = FindFeature(*store, standIn.link.object, IN_SESSION);
+  KIVFeatureAddress way = standIn.link.object;
+  const Feature* reached = FindFeature(*store, way, IN_SESSION);
   if (reached && reached->IsAlive()) return false;
-  for (KIVFeatureAddress way = standIn.link.object; way.size() > 1 && !reached;) {
+  while (!reached && way.size() > 1) {
     way.pop_back();
     reached = FindFeature(*store, way, IN_SESSION);
   }
-  return !reached || (reached->IsAlive() ? !ChainBreaksOff(*reached) : IsLost(holder, *reached));
+  return !reached || (reached->IsAlive() ? !ChainBreaksOff(*reached) : IsLost(*reached));
+}
+
+bool IsDead(const Feature* target) {
+  if (!target) return true;
+  if (!target->IsStandIn()) return target->life >= Life::Absent;
+  // A deleted target may be back, or no longer known to be gone, since a document was opened or
+  // closed (Links.ToWhatAPartHasLostAreThereAgainWhenThatPartIsClosedUnsaved).
+  return StandInOf(*target).isDeleted && IsLost(*target);
 }
 
 Feature* ReachReference(Feature& feature, int flavor) {

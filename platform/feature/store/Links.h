@@ -47,9 +47,11 @@ void Reach(Store& holder, Feature& target, int flavor);
 /// What a stand-in whose link names no feature leads to.
 KIVBaseUnknown_var ObjectBehind(Store& holder, Feature& standIn, bool asFeature, int flavor);
 
-/// Whether the target of one of the holder's pointers has gone, although all that is needed to find
-/// it is loaded: then no load can bring it back.
-bool IsLost(Store& holder, const Feature& target);
+/// Whether the target of a pointer has gone, although all that is needed to find it is loaded: then
+/// no load can bring it back.
+bool IsLost(const Feature& target);
+/// Whether a pointer leads to nothing, or to something that was deleted.
+bool IsDead(const Feature* target);
 
 Feature* ReachReference(Feature& feature, int flavor);
 /// The live reference of the feature, or null. Loads it if `flavor`, a KIVFlavorParam, allows that.

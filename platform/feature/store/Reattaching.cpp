@@ -429,7 +429,7 @@ void FollowLooseLinks() {
   for (const auto& [serial, link] : std::exchange(World::Get().looseLinks, {})) {
     const auto& [holder, standIn] = link;
     if (standIn->life != Life::Gone) Reach(*holder, *standIn, IN_SESSION);
-    if (standIn->life == Life::Gone || !IsLost(*holder, *standIn)) continue;
+    if (standIn->life == Life::Gone || !IsLost(*standIn)) continue;
     StandInOf(*standIn).isDeleted = true;
     World::Get().looseLinks.insert({serial, link});
   }

@@ -179,16 +179,6 @@ KIVBaseUnknown_var ObjectOf(const Target& target, bool asFeature) {
   return ObjectBehind(*target.store, *target.feature, asFeature, target.flavor);
 }
 
-bool IsDead(const Feature* target) {
-  if (!target) return true;
-  if (!target->IsStandIn()) return target->life >= Life::Absent;
-  const StandIn& standIn = StandInOf(*target);
-  if (!standIn.isDeleted || !standIn.holder || target->life == Life::Gone) return standIn.isDeleted;
-  // The target may be back, or no longer known to be gone, since a document was opened or closed
-  // (Links.ToWhatAPartHasLostAreThereAgainWhenThatPartIsClosedUnsaved).
-  return IsLost(*standIn.holder, *target);
-}
-
 int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object) {
   constexpr int kShortList = 16;
   const Value value = Lookup(feature, key);

@@ -118,8 +118,6 @@ Target TargetAt(Feature& feature, const Key& key, int index, int flavor = DEFAUL
 /// The live object that the target is or, for a stand-in (see Links.h), stands for. With
 /// `asFeature`, only a feature.
 KIVBaseUnknown_var ObjectOf(const Target& target, bool asFeature);
-/// Whether a pointer leads to nothing, or to something that was deleted.
-bool IsDead(const Feature* target);
 /// The index of the object among the entries; -1 when absent.
 int IndexOfTarget(Feature& feature, const Key& key, KIVBaseUnknown& object);
 
