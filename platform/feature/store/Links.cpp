@@ -52,7 +52,10 @@ void MoveInstances(Feature& standIn, Feature& target) {
 }
 
 void MovePointers(Feature& standIn, Feature& target) {
-  for (Pointer* pointer : PointersAt(standIn)) Retarget(*pointer, &target);
+  for (Pointer* pointer : PointersAt(standIn)) {
+    Retarget(*pointer, &target);
+    pointer->wasBound = true;
+  }
 }
 
 void ReportIfLost(Store& holder, StandIn& standIn, const Store* target) {

@@ -413,11 +413,7 @@ void ReleaseForeignPointers(Feature& element, Release which) {
       if (!user || user == StoreOf(*feature)) continue;
       if (which == Release::Bound && !pointer->wasBound) continue;
       Feature& standIn = StandInFor(*user, *feature, Cause::Unloading);
-      const bool wasBound = pointer->wasBound;
       Retarget(*pointer, &standIn);
-      // `Aim` has set this for the stand-in. But the pointer only follows the identity: a redo must
-      // find it as it was (Links.WrittenByAProgramStayWithTheirTargetAlsoAfterARedo).
-      pointer->wasBound = wasBound;
       World::Get().looseLinks.try_emplace(standIn.serial, user, &standIn);
     }
     for (Held& copy : CopiesBelow(*feature)) found.push_back(std::move(copy));

@@ -35,7 +35,7 @@
 //     Links.ASavedCopyOfAFileEndsNothingThatWasSaidOfElementsInTheOriginal
 //
 //   of a pointer from another document, and of the stand-in that it leads to meanwhile:
-//   wasBound           Pointer::Aim, for a stand-in          SpreadOrigin
+//   wasBound           a link that finds its target          SpreadOrigin
 //     Links.WrittenAgainAsTheyAreStayWithThePlaceThatTheyName
 //   isDeleted          StandInFor, for a deleted target;     the close of the target's document
 //                      FollowLooseLinks, when a link finds

@@ -17,7 +17,6 @@ void Pointer::Aim(Feature* newTarget) {
   }
   target = newTarget;
   if (!target) return;
-  wasBound |= target->IsStandIn();
   Pointer*& first = target->MakeRare().firstPointer;
   if (!first) first = previous = this;
   next = first;

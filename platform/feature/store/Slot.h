@@ -35,8 +35,7 @@ struct Pointer {
   Pointer* next = nullptr;
   std::int64_t place = 0;
   bool isInUse = false;  ///< It stands in a slot of its holder, rather than in the undo history.
-  /// Its target is found through a link, rather than given by a program: `Aim` sets this for a
-  /// stand-in. See Reattaching.h.
+  /// It got its target through a stored link, rather than from a program. See Reattaching.h.
   bool wasBound = false;
 };
 

@@ -482,18 +482,29 @@ TEST_F(Links, WrittenAgainAsTheyAreStayWithThePlaceThatTheyName) {
   EXPECT_EQ(bolt.At("one"), pump2.At("ports"));
 }
 
-TEST_F(Links, WrittenByAProgramStayWithTheirTargetAlsoAfterARedo) {
-  const Node inlet = bolt.Add("ports", StartUp("Port"), "inlet");
-  const Node other = inlet->Instanciate("other", ContainerOf(pumpDocument));
-  pumpDocument->AddDocForUndo(lineDocument);
+TEST_F(Links, LeadBackToAComponentWhenItsReplacementIsUndone) {
+  const Node placed = pump2.At("children", 2);
+  SetPlace(placed, 7);
+  pumpDocument->AddDocForUndo(boltDocument);
+  const auto pointThereAnew = [&] {
+    ASSERT_OK(bolt.Put("one", line));
+    ASSERT_OK(bolt.Put("one", placed));
+  };
+  pointThereAnew();
+  Do([&] { ASSERT_OK(bolt.Put("one", line)); });
   Do([&] { Exchange("children"); });
-  Do([&] { ASSERT_OK(line.Put("one", pump.At("children", 2).At("ports"))); });
-  // `other` takes the place of the port that the line points at, and that port goes.
-  Do([&] { ASSERT_OK(pump.At("children", 2).Put("ports", other)); });
-  EXPECT_EQ(line.Size("one"), 0);
-  for (int step = 0; step < 3; ++step) ASSERT_OK(pumpDocument->Undo());
-  for (int step = 0; step < 3; ++step) ASSERT_OK(pumpDocument->Redo());
-  EXPECT_EQ(line.Size("one"), 0);
+  for (int step = 0; step < 2; ++step) ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(bolt.At("one"), placed);
+
+  pointThereAnew();
+  Do([&] { Exchange("children"); });
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(bolt.At("one"), placed);
+
+  pointThereAnew();
+  ASSERT_OK(pumpDocument->Redo());
+  ASSERT_OK(pumpDocument->Undo());
+  EXPECT_EQ(bolt.At("one"), placed);
 }
 
 TEST_F(Links, ToAFeatureThatNothingBringsBackAreEmpty) {
