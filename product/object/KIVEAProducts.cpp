@@ -262,10 +262,12 @@ struct Departure {
 Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
   std::unordered_set<KIVIProduct_var> gone;
   std::vector<KIVIProduct_var> roots;
+  std::unordered_set<KIVDocument*> edited;
   KIVListPtrKIVDocument users;
   for (const KIVIProduct_var& component : leaving) {
     gone.insert(Storing(component));
     KIVDocument* const document = PrdReferenceDocumentOf(component->GetFatherProduct());
+    edited.insert(document);
     if (users.Locate(document)) continue;
     users.Append(document);
     KIVPrdPrivateServices::GetAllPointingDocsList(users, document);
@@ -273,7 +275,8 @@ Departure DepartureOf(const KIVListValKIVIProduct_var& leaving) {
   for (KIVDocument* const user : users) {
     const KIVIProduct_var root = PrdGiveDocRootProduct(user);
     const KIVHybridNameServer_var partNumbers = PrdPartNumberServerOf(root);
-    if (partNumbers && partNumbers->IsOutOfUse()) continue;
+    // An assembly that is out of use counts all the same when the user replaces its own components.
+    if (partNumbers && partNumbers->IsOutOfUse() && !edited.contains(user)) continue;
     // A part that was designed in the context of the assembly points at the assembly too.
     const auto showsIt = [&](const auto& component) { return !!component->FindInstance(root); };
     if (std::any_of(gone.begin(), gone.end(), showsIt)) roots.push_back(root);

@@ -183,12 +183,17 @@ TEST(UndoneCopyAsNew, DoesNotKeepOutTheNextVersionOfAPart) {
   const KIVIProduct_var component = line.Add(line.Root(), pump);
   Must(KIVSpecClipboard::Copy({component}));
   application.Do([&] { Must(TryPaste(line.Root(), kAsNew)); });
+  const KIVIProduct_var copy = ChildrenOf(line.Root()).back()->GetReferenceProduct();
   line.Undo();
   next.Root()->SetPartNumber("Seal");
+  const KIVIAProduct_var nextVersion(next.Root());
   KIVIAProduct_var successor;
+  EXPECT_EQ(ErrorKeyOf(KIVIAProducts_var(copy)->ReplaceProduct(
+                KIVIAProduct_var(ChildrenOf(copy).back()), nextVersion, 0, successor.Out())),
+            "ProductERR_34")
+      << "the valve in the copy goes on using the old one";
   Must(KIVIAProducts_var(pump.Root())
-           ->ReplaceProduct(old, KIVIAProduct_var(next.Root()), /*allInstances=*/-1,
-                            successor.Out()));
+           ->ReplaceProduct(old, nextVersion, /*allInstances=*/-1, successor.Out()));
   EXPECT_EQ(KIVIProduct_var(successor)->GetReferenceProduct(), next.Root());
 }
 
