@@ -124,9 +124,8 @@ KIVUnicodeString KIVHybridNameServer::CreateFreeName(
 }
 
 KIVHybridNameServer::Rival KIVHybridNameServer::FindRival(const KIVUnicodeString& name,
-                                                          KIVIAlias* object,
-                                                          const KIVUnicodeString& part) {
-  return FindRivalIn(ListUpward(), name, object, part);
+                                                          KIVIAlias* object) {
+  return FindRivalIn(ListUpward(), name, object, "");
 }
 
 KIVHybridNameServer::Rival KIVHybridNameServer::FindRivalIn(

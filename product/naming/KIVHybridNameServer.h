@@ -60,15 +60,14 @@ class KIVHybridNameServer : public KIVBasicNameServer {
     explicit operator bool() const { return !!server; }
   };
   /// Who has this name already, when `object` is to have it as the root of a document. Searches
-  /// here and in all including documents. For a part that is only shown, `object` is null and
-  /// `part` the path of its document.
-  Rival FindRival(const KIVUnicodeString& name, KIVIAlias* object,
-                  const KIVUnicodeString& part = "");
-  /// Like FindRival, for callers that ask for many names: they call ListUpward only once.
+  /// here and in all including documents.
+  Rival FindRival(const KIVUnicodeString& name, KIVIAlias* object);
+  /// Like FindRival, for callers that ask for many names: they call ListUpward only once. For a
+  /// part that is only shown, `object` is null and `part` the path of its document.
   static Rival FindRivalIn(const std::vector<KIVHybridNameServer_var>& servers,
                            const KIVUnicodeString& name, KIVIAlias* object,
                            const KIVUnicodeString& part);
-  /// Like FindRival, but searches only here.
+  /// Like FindRivalIn, but searches only here.
   Rival FindRivalHere(const KIVUnicodeString& name, KIVIAlias* object,
                       const KIVUnicodeString& part);
 
