@@ -336,8 +336,9 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   if (SUCCEEDED(KIVReplaceDocInfo(link, link, shown->GetDocId()))) {
     (void)KIVBindInterface(link, "KIVBaseUnknown", KIVFlavorParam(IN_SESSION), same);
   }
-  // A part that got a document of its own took a copy of the shape that it shared. The original
-  // still has the same name in the assembly's document, but is no newer version.
+  // A part that gets a document of its own takes a copy of the shape that it shared with others.
+  // When a part of the assembly replaces it later, `same` is the original, which those others still
+  // show: no new version of the lost face.
   if (same && same->Answers<KIVISpecObject>() && !IsShownByOthersAlone(same)) return same;
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
