@@ -142,14 +142,21 @@ class Knowledge {
     return count;
   }
 
-  /// Whether the design would have another's number as the root of a document below `assembly`. A
-  /// local number is known in its own document, and to those that this one contains.
+  /// Whether the design would have another's number as the root of a document below `assembly`. The
+  /// number must be free in each open document that contains the assembly, also in one that has
+  /// left the plant. A document knows the numbers of its inner parts and of all documents below it.
   bool HasRival(int design, int assembly) const {
-    return std::ranges::any_of(designs, [&](const auto& each) {
-      const auto& [id, other] = each;
-      return id != design && other.number == designs.at(design).number &&
-             (other.home == id || DesignsBelow(other.home).contains(designs.at(assembly).home));
-    });
+    for (const auto& [top, document] : designs) {
+      if (document.home != top) continue;
+      const std::set<int> below = DesignsBelow(top);
+      if (!below.contains(designs.at(assembly).home)) continue;
+      for (const int id : below) {
+        const Design& other = designs.at(id);
+        const bool isKnown = other.home == id || other.home == top;
+        if (isKnown && id != design && other.number == designs.at(design).number) return true;
+      }
+    }
+    return false;
   }
   /// Whether a document below the design, or its own, would be refused there for that reason.
   bool Clashes(int design, int assembly) const {
@@ -213,10 +220,16 @@ class Knowledge {
     return copies[original];
   }
 
-  /// What no document shows any more is in no file.
-  void Forget(int plant) {
-    const std::set<int> used = DesignsBelow(plant);
-    std::erase_if(designs, [&](const auto& each) { return !used.contains(each.first); });
+  /// What no document shows any more is in no file. A document that leaves the plant stays open.
+  void Forget() {
+    std::set<int> used;
+    for (const auto& [id, each] : designs) {
+      if (each.home == id) used.merge(LocalBelow(id));
+    }
+    KeepOnly(used);
+  }
+  void KeepOnly(const std::set<int>& kept) {
+    std::erase_if(designs, [&](const auto& each) { return !kept.contains(each.first); });
   }
 
   /// " Head.1/Bolt.1 Face.2 of 17"; empty when it leads nowhere.
@@ -500,7 +513,7 @@ class Dismantler {
           isDone = (this->*step.run)();
           if (!isDone) throw refusal;
         });
-        m_known.Forget(m_top);
+        m_known.Forget();
         m_history.resize(++m_now);
         m_history.push_back(m_known);
       } catch (const std::runtime_error& error) {
@@ -672,7 +685,7 @@ class Dismantler {
     }
     // What leaves with the old part is no rival.
     ComponentAt(*old).design = successor->design;
-    m_known.Forget(m_top);
+    m_known.Forget();
     const bool fits = Fits(successor->design, old->father);
     const KIVIProduct_var component = Real(old->path);
     KIVIAProduct_var replaced;
@@ -801,6 +814,7 @@ class Dismantler {
     TestAssembly::Open(m_plant.Path());
     CheckFiles();
     m_window = std::make_unique<Window>(m_plant.Root());
+    m_known.KeepOnly(m_known.DesignsBelow(m_top));  // what has left the plant is closed now
     m_history = {m_known};
     m_now = 0;
   }
