@@ -327,9 +327,7 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   const KIVILinkableObject_var named = attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
   KIVDocument* const shown = PrdReferenceDocumentOf(GetFather());
   if (!shown) return named;
-  if (PrdDocumentOf(named) == shown) {
-    return IsShownByOthersAlone(named) ? KIVILinkableObject_var() : named;
-  }
+  if (PrdDocumentOf(named) == shown) return FindPartWith(named) ? named : KIVILinkableObject_var();
 
   _SEQUENCE_octet link = attributes->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
   KIVBaseUnknown_var same;
@@ -339,34 +337,37 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   // A part that gets a document of its own takes a copy of the shape that it shared with others.
   // When a part of the assembly replaces it later, `same` is the original, which those others still
   // show: no new version of the lost face.
-  if (same && same->Answers<KIVISpecObject>() && !IsShownByOthersAlone(same)) return same;
+  if (same && same->Answers<KIVISpecObject>() && FindPartWith(same)) return same;
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
 
 /// Whether the link leads to a face of the part that stood in this place before it was replaced.
 bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
   const KIVIProduct_var component(GetFather());
-  KIVDocument* const document = PrdDocumentOf(named);
-  const KIVIProduct_var former = PrdGiveDocRootProduct(document);
-  return former && named->IsAKindOf("KIVGeometry") && component->GetFatherProduct() &&
-         !former->FindInstance(component) && !MayHaveShapeIn(component, document->GetDocId());
+  return named && component->GetFatherProduct() && !FindPartWith(named) &&
+         !MayHaveShapeIn(component, PrdDocumentOf(named)->GetDocId());
 }
 
-/// Like IsLeftBehind, for a part without a document of its own: whether `named` is a face that
-/// other parts of the same document show, but neither this connector's component nor anything below
-/// that component.
-bool KIVEPrdConnector::IsShownByOthersAlone(const KIVILinkableObject_var& named) {
-  const KIVIProduct_var component(GetFather()), reference = component->GetReferenceProduct();
-  if (!component->GetFatherProduct() || KIVPrdIsItARootProduct(reference) ||
-      !named->IsAKindOf("KIVGeometry")) {
-    return false;
+KIVIProduct_var KIVEPrdConnector::FindPartWith(const KIVILinkableObject_var& target) {
+  const KIVIProduct_var component(GetFather());
+  if (!component || !target->IsAKindOf("KIVGeometry")) return component;
+  const KIVIProduct_var reference = component->GetReferenceProduct();
+  KIVDocument* const document = PrdDocumentOf(target);
+  if (document != PrdDocumentOf(reference)) {
+    const KIVIProduct_var part = PrdGiveDocRootProduct(document);
+    return part ? part->FindInstance(component) : component;
   }
-  const KIVISpecAttrAccess_var shape(KIVISpecObject_var(named)->GetFather());
+  if (!component->GetFatherProduct() || KIVPrdIsItARootProduct(reference)) return component;
+
+  const KIVISpecAttrAccess_var shape(KIVISpecObject_var(target)->GetFather());
   const auto shownIn = TakeList(shape->ListPointingObjects(nullptr, kPrdKeys.PRDREP_Shapes));
-  return !shownIn.IsEmpty() && std::ranges::none_of(shownIn, [&](const auto& representation) {
+  for (const auto& representation : shownIn) {
     const KIVIProduct_var part = PrdProductAbove(representation);
-    return part && (part->GetReferenceProduct() == reference || part->FindInstance(component));
-  });
+    if (!part) continue;
+    if (part->GetReferenceProduct() == reference) return component;
+    if (KIVIProduct_var below = part->FindInstance(component)) return below;
+  }
+  return shownIn.IsEmpty() ? component : nullptr;
 }
 
 KIVILinkableObject_var KIVEPrdConnector::ResolvePath() {

@@ -91,6 +91,11 @@ class KIVEPrdConnector : public PrdLoggedFeature,
   /// Whether the user has switched off the product or one of its fathers.
   bool IsDeactivated();
 
+  /// The component of this connector, or the one below it, whose part has the target. Empty for a
+  /// face that only other parts have. What is no face, or shown by no part, counts as the
+  /// component's own.
+  KIVIProduct_var FindPartWith(const KIVILinkableObject_var& target);
+
  private:
   friend class KIVPrdWatchModification;
 
@@ -109,7 +114,6 @@ class KIVEPrdConnector : public PrdLoggedFeature,
   bool HasPath();
   bool IsOwnGeometry(const KIVILinkableObject_var& pointed);
   bool IsLeftBehind(const KIVILinkableObject_var& named);
-  bool IsShownByOthersAlone(const KIVILinkableObject_var& named);
   void StoreTarget(const KIVILinkableObject_var& target);
   bool StorePath(const KIVILinkableObject_var& target);
   void CheckGeometry();

@@ -5,8 +5,6 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/model/PrdQueries.h"
-#include "product/model/PrdRoots.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
 KIV_DEFINE_CLASS(KIVEPrdConnectorCache, KIVEPrdConnector, KIVDataExtension, "CONNECTOR")
@@ -51,8 +49,7 @@ KIVEPrdConnectorCache::Version KIVEPrdConnectorCache::GetVersion() {
 }
 
 bool KIVEPrdConnectorCache::IsPlaceThere() {
-  return !m_place ||
-         (!m_place->IsNull() && PrdReferenceDocumentOf(m_place) == PrdDocumentOf(m_target));
+  return !m_place || (!m_place->IsNull() && m_place->GetReferenceProduct() == m_part);
 }
 
 /// False for the types of connectors and targets that change their target without a notification.
@@ -63,13 +60,11 @@ bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
   if (std::ranges::any_of(kConnectors, [&](const char* type) { return IsAKindOf(type) != 0; })) {
     return false;
   }
-  KIVDocument* const document = PrdDocumentOf(target);
-  if (target->IsAKindOf("KIVGeometry") && document != PrdReferenceDocumentOf(GetFather())) {
-    const KIVNoLoadScope noLoad;
-    const KIVIProduct_var part = PrdGiveDocRootProduct(document);
-    if (part) m_place = part->FindInstance(GetFather());
-    if (part && !m_place) return false;
-  }
+  const KIVNoLoadScope noLoad;
+  m_place = FindPartWith(target);
+  if (!m_place) return false;
+  if (m_place == GetFather()) m_place = nullptr;
+  m_part = m_place ? m_place->GetReferenceProduct() : nullptr;
   const KIVISpecObject_var feature(target);
   if (!feature) return true;
   const KIVUnicodeString type = feature->GetType();

@@ -37,7 +37,7 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
   bool IsPlaceThere();
 
   KIVILinkableObject_var m_target;
-  // The component that has the target, when the target lies below the product.
-  KIVIProduct_var m_place;
+  // The component that has the target, when the target lies below the product, and its reference.
+  KIVIProduct_var m_place, m_part;
   Version m_targetVersion;
 };

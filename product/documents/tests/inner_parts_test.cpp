@@ -406,6 +406,39 @@ TEST_F(InnerParts, LoseTheirJointWhenOthersTakeTheirPlaceAlsoIfTheirShapeStays) 
   }
 }
 
+TEST_F(InnerParts, AreSeenBelowAJoinedAssemblyOnlyWhileTheyAreThere) {
+  const auto replace = [](const KIVIProduct_var& old, const KIVIProduct_var& next,
+                          KIVIProduct_var successor) {
+    ASSERT_TRUE(old->GetFatherProduct()->ReplaceProduct(old, next, successor));
+  };
+  const KIVIProduct_var clamp = line.Add(line.Root(), "Clamp"), bolt = line.Find("Pump.1/Bolt.1");
+  const KIVIProduct_var inner = line.Add(clamp->GetReferenceProduct(), bolt);
+  line.Add(line.Root(), "Spare")  // so the shape stays
+      ->GetReferenceProduct()
+      ->AddShapeRepresentation(KIVILinkableObject_var(ShapeOf(bolt)), "Default");
+  application.Do([&] { replace(bolt, clamp, nullptr); });
+  const auto seesFace = [&] {
+    const KIVIConnector_var end = PrdFirstOf(TakeList(JointOf(pump)->ListConnectors(nullptr)));
+    return end && end->GiveReferenceObject();
+  };
+  const std::function<void()> edits[] = {
+      [&] { TestAssembly::Remove(inner); },
+      // the same component, of another part
+      [&] { replace(inner, line.Find("Pump.1/Nut.1"), inner); },
+      [&] {  // the part leaves with a copy of the shape
+        KIVListValKIVBaseUnknown_var roots;
+        Must(KIVIPrdReferenceDocStatus_var(clamp)->ExternalizeAll(roots));
+      },
+  };
+  for (const auto& edit : edits) {
+    SCOPED_TRACE(&edit - edits);
+    EXPECT_TRUE(seesFace());
+    application.Do(edit);
+    EXPECT_FALSE(seesFace());
+    line.Undo();
+  }
+}
+
 TEST_F(InnerParts, MayPointAtEachOtherInTheirDesign) {
   const KIVISpecObject_var face =
       KIVShapeServices::FindElement(ShapeOf(line.Find("Pump.1/Bolt.1")), "Face.3");
