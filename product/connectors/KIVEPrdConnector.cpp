@@ -357,9 +357,10 @@ KIVIProduct_var KIVEPrdConnector::FindPartWith(const KIVILinkableObject_var& tar
     const KIVIProduct_var part = PrdGiveDocRootProduct(document);
     return part ? part->FindInstance(component) : component;
   }
+  // A root product has all that lies in its document. A part inside has only the shapes it shows.
   if (!component->GetFatherProduct() || KIVPrdIsItARootProduct(reference)) return component;
-
-  const KIVISpecAttrAccess_var shape(KIVISpecObject_var(target)->GetFather());
+  const KIVISpecAttrAccess_var shape(KIVSpecStructure::FatherOf(target));
+  if (!shape) return component;  // such as an edge that is no feature
   const auto shownIn = TakeList(shape->ListPointingObjects(nullptr, kPrdKeys.PRDREP_Shapes));
   for (const auto& representation : shownIn) {
     const KIVIProduct_var part = PrdProductAbove(representation);

@@ -17,7 +17,7 @@ KIVILinkableObject_var KIVEPrdConnectorCache::GiveReferenceObject() {
     return m_target;
   }
   m_target = nullptr;
-  m_place = nullptr;
+  m_place = {};
   const KIVILinkableObject_var target = KIVEPrdConnector::GiveReferenceObject();
   if (target && MayKeep(target)) {
     m_target = target;
@@ -37,7 +37,7 @@ KIVUnicodeString KIVEPrdConnectorCache::ConnectorSpecPath() {
 
 HRESULT KIVEPrdConnectorCache::ChangeComponentState(int from, int to, const void* context) {
   m_target = nullptr;
-  m_place = nullptr;
+  m_place = {};
   return KIVEPrdConnector::ChangeComponentState(from, to, context);
 }
 
@@ -49,10 +49,12 @@ KIVEPrdConnectorCache::Version KIVEPrdConnectorCache::GetVersion() {
 }
 
 bool KIVEPrdConnectorCache::IsPlaceThere() {
-  return !m_place || (!m_place->IsNull() && m_place->GetReferenceProduct() == m_part);
+  const auto& [component, part] = m_place;
+  return !component || (!component->IsNull() && component->GetReferenceProduct() == part);
 }
 
-/// False for the types of connectors and targets that change their target without a notification.
+/// False for the types of connectors and targets that change their target without a notification,
+/// and for a face that the component does not have. Otherwise notes where the target lies.
 bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
   constexpr const char* kConnectors[] = {"RoutableConnector", "Fluidic_Connector",
                                          "WRQTagConnector", "ElecPhysicalCtr",
@@ -61,10 +63,9 @@ bool KIVEPrdConnectorCache::MayKeep(const KIVILinkableObject_var& target) {
     return false;
   }
   const KIVNoLoadScope noLoad;
-  m_place = FindPartWith(target);
-  if (!m_place) return false;
-  if (m_place == GetFather()) m_place = nullptr;
-  m_part = m_place ? m_place->GetReferenceProduct() : nullptr;
+  const KIVIProduct_var component = FindPartWith(target);
+  if (!component) return false;
+  if (component != GetFather()) m_place = {component, component->GetReferenceProduct()};
   const KIVISpecObject_var feature(target);
   if (!feature) return true;
   const KIVUnicodeString type = feature->GetType();

@@ -36,8 +36,13 @@ class KIVEPrdConnectorCache : public KIVEPrdConnector {
   bool MayKeep(const KIVILinkableObject_var& target);
   bool IsPlaceThere();
 
+  /// The component that has the target, and its reference at that time. Empty when that is the
+  /// connector's own component.
+  struct Place {
+    KIVIProduct_var component, part;
+  };
+
   KIVILinkableObject_var m_target;
-  // The component that has the target, when the target lies below the product, and its reference.
-  KIVIProduct_var m_place, m_part;
+  Place m_place;
   Version m_targetVersion;
 };
