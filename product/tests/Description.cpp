@@ -1,8 +1,10 @@
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "product/interfaces/KIVIPrdActivation.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/tests/Checks.h"
 
 namespace {
@@ -98,6 +100,17 @@ std::string ShapesOf(const KIVIProduct_var& product) {
          bag->GetDefaultName().ConvertToChar() + "\n";
 }
 
+/// Whether `user` has components made from `used`, but only in local assemblies that are placed
+/// nowhere. One that was copied and then removed stays for the clipboard, until `user` is opened
+/// again. Until then, the two documents are undone together.
+bool IsUsedOnlyForClipboard(const TestDocument& user, const TestDocument& used) {
+  return KIVSpecStructure::HasInstanceIn(used.Root(), user.Document()) &&
+         std::ranges::none_of(AllBelow(user.Root()), [&](const KIVIProduct_var& product) {
+           return product->GetReferenceProduct() == used.Root() &&
+                  PrdReferenceDocumentOf(product->GetFatherProduct()) == user.Document();
+         });
+}
+
 }  // namespace
 
 std::vector<Pointer> ListPointers(const Workshop& shop) {
@@ -123,7 +136,8 @@ std::string Describe(const Workshop& shop) {
     for (const TestDocument& other : documents) {
       if (shop.hasRing) break;  // which of its links is refused depends on the order
       if (document.Document() != other.Document() &&
-          document.Document()->IsDocForUndo(other.Document())) {
+          document.Document()->IsDocForUndo(other.Document()) &&
+          !IsUsedOnlyForClipboard(document, other)) {
         text += NameOf(document.Root()) + " is undone with " + NameOf(other.Root()) + "\n";
       }
     }
