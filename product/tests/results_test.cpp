@@ -55,6 +55,9 @@ class Follower {
     m_line.Save(m_folder);
     Open();
     Update();
+    // A resize to the present size is no step, so the undo after it takes back an earlier one. That
+    // must not be this first update: a shape that was never computed says that it is up to date.
+    m_line.Document()->EmptyUndo();
   }
   ~Follower() { KIVSetClock({}); }
 
