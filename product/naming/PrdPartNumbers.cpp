@@ -89,6 +89,13 @@ class DocumentRenaming final : public KIVPrdSmallRecord {
   const KIVUnicodeString m_before, m_after;
 };
 
+/// Empty when a document that has no file yet got a bare name, or none.
+KIVUnicodeString FolderOf(const KIVDocument* document) {
+  KIVUnicodeString folder, file;
+  KIVSplitPath(document->StorageName(), folder, file);
+  return folder;
+}
+
 void RenameDocumentOf(const KIVIProduct_var& root, const KIVUnicodeString& name) {
   const auto renaming = KIVNew<DocumentRenaming>(PrdDocumentOf(root), name);
   renaming->Redo();
@@ -209,8 +216,7 @@ bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName) {
   // The user's document has no file yet. It will get one beside the documents that use it.
   if (!user->IsSaved()) KIVPrdPrivateServices::GetAllPointingDocsList(users, user);
   return std::any_of(users.begin(), users.end(), [&](const KIVDocument* document) {
-    KIVUnicodeString folder, file;
-    KIVSplitPath(document->StorageName(), folder, file);
+    const KIVUnicodeString folder = FolderOf(document);
     std::error_code isNone;
     return !folder.IsEmpty() &&
            std::filesystem::exists(KIVToPath(KIVMakePath(folder, fileName)), isNone);
@@ -305,7 +311,9 @@ HRESULT KIVPrdServices::PutStorageNameFromPartNumber(const KIVIProduct_var& prod
   KIVUnicodeString file = partNumber;
   file.ReplaceAll("/", "_");
   file.ReplaceAll("\\", "_");
-  if (!document || document->IsSaved() || CheckFileName(file) != 0) {
+  // Whoever has given the document a path wants its file there.
+  if (!document || document->IsSaved() || !FolderOf(document).IsEmpty() ||
+      CheckFileName(file) != 0) {
     return PrdFailure();
   }
 

@@ -559,6 +559,17 @@ TEST(PartNumbers, AnUnsavedDocumentFollowsItsRootThroughUndoAndRedo) {
   EXPECT_EQ(line.Path(), folder.File("Row.KIVProduct"));
 }
 
+TEST(PartNumbers, ANewDocumentIsSavedAtThePathThatItWasMadeFor) {
+  // Two drawings of one building have the same number.
+  for (const TemporaryFolder folder[2]; const TemporaryFolder& each : folder) {
+    KIVDocument* house = nullptr;
+    Must(KIVDocumentServices::New("KIVProduct", house, each.File("House.KIVProduct")));
+    EXPECT_EQ(KIVIPrdProperties_var(PrdGiveDocRootProduct(house))->SetPartNumber("0001"), S_OK);
+    Must(KIVDocumentServices::Save(house));
+    EXPECT_TRUE(each.Has("House.KIVProduct")) << house->StorageName();
+  }
+}
+
 TEST(PartNumbers, NeedNotBeUniqueWhereThatIsSwitchedOff) {
   const ScopedEnv off("KIVIAQ9.CheckPartNumberUnicity", "FALSE");
   const TestAssembly line("Line");
