@@ -84,6 +84,8 @@ void ReportNotOpened(const KIVUnicodeString& path, HRESULT result) {
 
 void ForgetReports(const KIVUnicodeString& path) { KIVSessionState<Reported>().paths.erase(path); }
 
+void ForgetReports() { KIVSessionState<Reported>().paths.clear(); }
+
 HRESULT Guarded(const std::function<void()>& work) {
   try {
     work();

@@ -37,7 +37,8 @@ const char* WhyUnwritable(const KIVUnicodeString& path);
 HRESULT Listed(HRESULT result);
 
 /// Lists that the document of a link was not found, once for each path until a document of that
-/// path is opened. `places` is where it was looked for, best first; the message names the first.
+/// path is opened or the list is emptied. `places` is where it was looked for, best first; the
+/// message names the first.
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
 /// Lists that the document is there, but not the object that a link names.
 void ReportLostObject(const KIVUnicodeString& path);
@@ -49,6 +50,8 @@ void ReportTooDeep(const KIVUnicodeString& path);
 /// Takes the last error of a failed open and lists it, once for each path as ReportMissing does.
 void ReportNotOpened(const KIVUnicodeString& path, HRESULT result);
 void ForgetReports(const KIVUnicodeString& path);
+/// For an emptied list: the next open that lacks the same says so again.
+void ForgetReports();
 
 /// Calls code of other libraries. A thrown error becomes the last error and gives E_FAIL; any other
 /// exception is logged and gives E_UNEXPECTED.

@@ -14,6 +14,7 @@ class KIVISaveLoadError : public virtual KIVBaseUnknown {
   virtual int GetCount() = 0;
   /// The error at a position from 1. Borrowed; null outside the list.
   virtual KIVError* GetError(int position) = 0;
-  /// Empties the list. Called by the program that has shown the errors to the user.
+  /// Empties the list. Called by the program that has shown the errors to the user. An open that
+  /// meets one of them again lists it again.
   virtual void Clear() = 0;
 };

@@ -3,6 +3,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVISaveLoadError.h"
@@ -94,7 +95,10 @@ class KIVSessionSaveLoadErrors final : public KIVISaveLoadError {
     return position >= 1 && position <= GetCount() ? m_errors[position].Get() : nullptr;
   }
 
-  void Clear() override { m_errors.RemoveAll(); }
+  void Clear() override {
+    m_errors.RemoveAll();
+    kiv_document::ForgetReports();
+  }
 
  private:
   KIVListValKIVError_var m_errors;

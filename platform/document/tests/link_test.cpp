@@ -140,6 +140,20 @@ TEST_F(Links, AMissingDocumentIsReportedOnceAndItsLinkSurvivesASave) {
   EXPECT_EQ(TextOf(instance), "changed meanwhile");
 }
 
+TEST_F(Links, TellWhatIsMissingAtEachOpenAfterTheListWasEmptied) {
+  SaveLinePumpBolt("original/");
+  fs::copy(PathOf("original/Line").ConvertToChar(), PathOf("copy/Line").ConvertToChar());
+  fs::remove(PathOf("original/Bolt").ConvertToChar());
+  for (int open = 1; open <= 2; ++open) {
+    SCOPED_TRACE(open);
+    KIVDocument* const line = Open("copy/Line");
+    EXPECT_THAT(TakeErrors(), testing::UnorderedElementsAre("ERR_2008", "ERR_2001"));
+    EXPECT_FALSE(PartOf(PartOf(RootOf(line))->GetReference())->GetReference());
+    EXPECT_THAT(TakeErrors(), IsEmpty());
+    ASSERT_EQ(Services::Remove(line), S_OK);
+  }
+}
+
 TEST_F(Links, ADocumentThatComesBackTakesTheMemoryOfOneThatNobodyHolds) {
   SaveLinePumpBolt();
   const KIVISpecObject_var instance = PartOf(RootOf(Open("Pump")));
