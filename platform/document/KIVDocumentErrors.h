@@ -25,6 +25,8 @@ inline constexpr const char* kLostObject = "ERR_2011";
 inline constexpr const char* kNoFolder = "ERR_2014";
 inline constexpr const char* kOtherEnding = "ERR_2015";
 inline constexpr const char* kNoSuchExport = "ERR_2016";
+inline constexpr const char* kNoSuchType = "ERR_2017";
+inline constexpr const char* kOpenAlready = "ERR_2018";
 
 using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 

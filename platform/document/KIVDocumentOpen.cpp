@@ -190,9 +190,8 @@ HRESULT KIVDocumentServices::New(const char* type, KIVDocument*& document,
   const KIVDocumentType* const known = KIVDocumentType::Find(lateType.c_str());
   const bool isBare = KIVDocId::IsBareName(name);
   KIVDocumentTable& table = KIVDocumentTable::Get();
-  if (!known || !known->HasFile() || (!isBare && table.Find(KIVDocId::FullPath(name), false))) {
-    return KIVError::GetReturn(KIVReturnFailure);
-  }
+  if (!known || !known->HasFile()) return Fail(kNoSuchType, type);
+  if (!isBare && table.Find(KIVDocId::FullPath(name), false)) return Fail(kOpenAlready, name);
 
   KIVDocument& made = table.Make(lateType.c_str());
   KIVDocumentState& state = made.State();

@@ -19,7 +19,8 @@ class KIVDocumentServices {
  public:
   /// Makes a document and starts it up. It has no file yet. "Product" and "Part" stand for
   /// "KIVProduct" and "KIVPart". The name becomes the storage name, from which a root product takes
-  /// its part number. Fails for an unknown type and for a full path that an open document has.
+  /// its part number. Fails for an unknown type and for a full path that an open document has, and
+  /// leaves the reason as last error. An undo, or a command that is taken back, keeps it open.
   static HRESULT New(const char* type, KIVDocument*& document, const KIVUnicodeString& name = "");
   /// A new, unnamed document with the content and the identifiers of a template file.
   static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);

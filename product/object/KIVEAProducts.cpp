@@ -467,7 +467,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     if (FAILED(result)) return result;
     KIVDocument* document = nullptr;
     result = KIVDocumentServices::New(documentType.ConvertToChar(), document);
-    if (FAILED(result)) return WithReason(result, "ProductERR_822", {documentType});
+    if (FAILED(result)) return result;
 
     PrdRecordNewDocument(document);
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);

@@ -74,10 +74,10 @@ TEST_F(Opening, NewDocumentsComeWithTheirRoots) {
 
   KIVDocument* refused = nullptr;
   for (const char* type : {"cgr", "KIVSpecClip", "KIVDocument", "KIVProdCont", "Unknown", ""}) {
-    EXPECT_EQ(Services::New(type, refused), E_FAIL) << type;
+    EXPECT_EQ(LastError(Services::New(type, refused)), "ERR_2017") << type;
   }
-  EXPECT_EQ(Services::New("KIVProduct", refused, "/some/where/../where/Pump.v2.KIVProduct"),
-            E_FAIL);
+  const char* const taken = "/some/where/../where/Pump.v2.KIVProduct";
+  EXPECT_EQ(LastError(Services::New("KIVProduct", refused, taken)), "ERR_2018");
   EXPECT_EQ(InSession().size(), 3u);
 }
 
