@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <new>
 #include <unordered_set>
 
 #include "platform/document/KIVDocumentServices.h"
@@ -92,6 +93,9 @@ HRESULT Guarded(const std::function<void()>& work) {
     return S_OK;
   } catch (const KIVThrownError& thrown) {
     return KIVError::KIVSetLastError(thrown.Error());
+  } catch (const std::bad_alloc&) {
+    KIVError::KIVCleanLastError();
+    return E_OUTOFMEMORY;
   } catch (const std::exception& exception) {
     KIVSysLogAbend(exception.what());
   } catch (...) {

@@ -27,6 +27,7 @@ inline constexpr const char* kOtherEnding = "ERR_2015";
 inline constexpr const char* kNoSuchExport = "ERR_2016";
 inline constexpr const char* kNoSuchType = "ERR_2017";
 inline constexpr const char* kOpenAlready = "ERR_2018";
+inline constexpr const char* kNoMemory = "ERR_2019";
 
 using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 
@@ -55,8 +56,8 @@ void ForgetReports(const KIVUnicodeString& path);
 /// For an emptied list: the next open that lacks the same says so again.
 void ForgetReports();
 
-/// Calls code of other libraries. A thrown error becomes the last error and gives E_FAIL; any other
-/// exception is logged and gives E_UNEXPECTED.
+/// Calls code of other libraries. A thrown error becomes the last error and gives E_FAIL, a lack of
+/// memory E_OUTOFMEMORY; any other exception is logged and gives E_UNEXPECTED.
 HRESULT Guarded(const std::function<void()>& work);
 
 }  // namespace kiv_document

@@ -141,6 +141,7 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
   });
   // A start-up that throws has met content that it cannot use: the file counts as damaged.
   if (result == E_UNEXPECTED) return Fail(kDamaged, path);
+  if (result == E_OUTOFMEMORY) return Fail(kNoMemory, path);
   if (FAILED(result)) return result;
 
   if (purpose != Purpose::Template) ForgetReports(path);

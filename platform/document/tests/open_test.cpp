@@ -169,7 +169,8 @@ TEST_F(Opening, AStartUpThatThrowsLeavesNothingBehind) {
     std::function<void()> fail;
     const char* error;
   } cases[] = {{[] { KIVError("Refused", "Test").raise(); }, "Refused"},
-               {[] { KIV_ASSERT(false); }, "ERR_2005"}};
+               {[] { KIV_ASSERT(false); }, "ERR_2005"},
+               {[] { throw std::bad_alloc(); }, "ERR_2019"}};
   for (const auto& c : cases) {
     Observed().onStartUp = [&](KIVDocument& document) {
       if (document.displayName() == "Line.Test") c.fail();
