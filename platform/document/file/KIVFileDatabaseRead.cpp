@@ -191,7 +191,7 @@ bool IsAccessProblem(const KIVSqliteError& error) {
 /// Calls `read` with the open file: under a lock where the disk has locks, and with a copy of the
 /// file when its journal can be neither rolled back nor deleted. `file` must be no symbolic link,
 /// since the journal lies beside the file itself.
-void ReadFile(const std::string& file, const Reader& read) try {
+void TryToReadFile(const std::string& file, const Reader& read) try {
   const KIVPlainLocale plain;  // so that the log has the reasons of failures in English
   KIVCheckFileHeader(file);
   KIVDropOutdatedJournal(file);
@@ -212,6 +212,17 @@ void ReadFile(const std::string& file, const Reader& read) try {
                        error.message};
 } catch (const std::system_error& error) {
   throw KIVFileFailure{KIVFileFailure::Unreadable, error.what()};
+}
+
+/// A read that the system refuses for a moment, as on a network, can look like damage. So a file
+/// counts as damaged only when a second attempt says the same.
+void ReadFile(const std::string& file, const Reader& read) {
+  try {
+    return TryToReadFile(file, read);
+  } catch (const KIVFileFailure& failure) {
+    if (failure.reason != KIVFileFailure::Damaged) throw;
+  }
+  TryToReadFile(file, read);
 }
 
 template <class Blocks>

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cerrno>
 
 #include "platform/command/KIVApplication.h"
 #include "platform/document/file/KIVFileSystem.h"
@@ -180,6 +181,25 @@ TEST_F(SavedOnce, AFullDiskRefusesTheSaveAndTheNextOneCatchesUp) {
     EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(EditionIn(m_path), 2); }));
     m_folder.Write(kName, original);
   }
+}
+
+TEST_F(SavedOnce, AReadThatFailsForAMomentIsNotTakenForDamage) {
+  EXPECT_TRUE(InNewProcess([&] {
+    static int untilFailure = 0;
+    const auto read = +[](int file, void* bytes, std::size_t count, off_t offset) -> ssize_t {
+      if (--untilFailure != 0) return pread(file, bytes, count, offset);
+      errno = EIO;
+      return -1;
+    };
+    sqlite3_vfs* const files = sqlite3_vfs_find(nullptr);
+    for (const char* const call : {"pread", "pread64"}) {
+      (void)files->xSetSystemCall(files, call, reinterpret_cast<sqlite3_syscall_ptr>(read));
+    }
+    for (int failing = 1; failing <= 12; ++failing) {
+      untilFailure = failing;
+      EXPECT_NE(OpenError(m_path), "ERR_2005") << failing;
+    }
+  }));
 }
 
 TEST_F(SavedOnce, ASaveThatFailsAtItsLastStepIsNotTakenForSomebodyElses) {
