@@ -126,8 +126,10 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
                                           : KIVDocId_var(&KIVDocId::ForName(path, type));
   state.isWanted = purpose != Purpose::Link;
   state.isOpening = true;
+  bool isRead = false;
   const HRESULT result = Bring(document, [&] {
     if (const HRESULT read = Read(document, path, ahead); FAILED(read)) return read;
+    isRead = true;
     if (purpose == Purpose::Template) {
       state.file.Forget();
       state.dirty = 1;
@@ -139,6 +141,7 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
     StartUp(document, false);
     return S_OK;
   });
+  if (!isRead && purpose != Purpose::Link) table.GiveUp(document);
   // A start-up that throws has met content that it cannot use: the file counts as damaged.
   if (result == E_UNEXPECTED) return Fail(kDamaged, path);
   if (result == E_OUTOFMEMORY) return Fail(kNoMemory, path);

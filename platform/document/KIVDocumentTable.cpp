@@ -126,7 +126,15 @@ void KIVDocumentTable::BeforeSessionEnds() {
 }
 
 KIVDocument& KIVDocumentTable::Make(const char* lateType) {
-  return *m_all.emplace_back(KIVDocument_var::Adopt(new Document(lateType)));
+  const bool hasRoom = m_unread && !m_isClosing && IsForgotten(*m_unread);
+  return *m_all.emplace_back(hasRoom ? Document::Renew(std::move(m_unread), lateType)
+                                     : KIVDocument_var::Adopt(new Document(lateType)));
+}
+
+void KIVDocumentTable::GiveUp(const KIVDocument& document) {
+  if (m_unread || m_all.back().Get() != &document) return;
+  m_unread = std::move(m_all.back());
+  m_all.pop_back();
 }
 
 KIVDocument& KIVDocumentTable::MakeForLink(const char* lateType, const KIVUnicodeString& path) {

@@ -20,6 +20,9 @@ class KIVDocumentTable {
 
   /// An empty document that is not in session yet. Enter or Close must follow.
   KIVDocument& Make(const char* lateType);
+  /// For the newest document, whose file could not be read: the next one is made in its memory. So
+  /// a program may ask for a file again and again until it is there.
+  void GiveUp(const KIVDocument& document);
   /// As Make, for a document that a link loads. Where possible, it is made in the memory of a
   /// closed document that a link had loaded from that path. So parts may be loaded and closed any
   /// number of times without more memory.
@@ -56,6 +59,7 @@ class KIVDocumentTable {
   void CloseOrphans();
 
   std::vector<KIVDocument_var> m_all;  // Closed ones too: callers may still hold their address.
+  KIVDocument_var m_unread;            // See GiveUp.
   // Positions in m_all.
   std::unordered_map<KIVUnicodeString, std::vector<std::size_t>> m_linkedByPath;
   std::vector<KIVDocument*> m_open;

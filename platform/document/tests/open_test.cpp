@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include "platform/command/KIVApplication.h"
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVIDocRoots.h"
@@ -9,6 +11,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVIProperty.h"
 #include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVSlabs.h"
 #include "platform/system/KIVTime.h"
 
 namespace {
@@ -211,6 +214,18 @@ TEST_F(Opening, TellsWhyAFileIsNoDocument) {
   KIVDocument* document = nullptr;
   ASSERT_EQ(Services::Open(folder.Write("A.backup", folder.Read("A.Test")), document), S_OK);
   EXPECT_STREQ(document->IsA(), "Test");
+}
+
+TEST_F(Opening, AFileCanBeAskedForUntilItIsThereWithoutMoreMemory) {
+  const auto usedAfter = [&](int tries) {
+    for (KIVDocument* document = nullptr; tries > 0; --tries) {
+      EXPECT_EQ(LastError(Services::Open(folder.File("Pump.KIVProduct"), document)), "ERR_2002");
+      TakeErrors();
+    }
+    return mallinfo2().uordblks + KIVSlabs::BytesInUse();
+  };
+  const std::size_t before = usedAfter(10);
+  EXPECT_LT(usedAfter(1000), before + 200'000);
 }
 
 TEST_F(Opening, AForeignFileHasOneRootAndIsNeverWritten) {
