@@ -45,6 +45,19 @@ bool HasLeftBehind(const std::filesystem::path& folder, const std::filesystem::p
          !std::filesystem::exists((folder / near).lexically_normal().parent_path(), isNone);
 }
 
+/// Where a document lies that a file in `folder` names. When it was missing beside that file, its
+/// path is stored as the former folder of the file, "/./" and the way from there. That way still
+/// holds when both have moved, or were copied, together.
+KIVUnicodeString FullPathNow(const KIVDocumentName& stored, const std::filesystem::path& folder) {
+  const std::string path = KIVToPath(stored.path);
+  const std::size_t way = path.find("/./");
+  if (way == path.npos) return stored.path;
+  const KIVUnicodeString full = KIVFromPath(std::filesystem::path(path).lexically_normal());
+  const KIVUnicodeString found =
+      stored.FindAmong({KIVFromPath((folder / path.substr(way + 3)).lexically_normal()), full});
+  return found.IsEmpty() ? full : found;
+}
+
 /// Notes where the open under way has found each document. Many assemblies share their parts, and a
 /// search on a network disk is slow.
 class PlacesOfOpen : public virtual KIVBaseUnknown {
@@ -288,11 +301,12 @@ KIVPointedDocument& KIVPointedDocuments::For(const KIVDocumentName& name) {
   return entry;
 }
 
-KIVPointedDocument& KIVPointedDocuments::AddStored(const KIVDocumentName& name,
+KIVPointedDocument& KIVPointedDocuments::AddStored(KIVDocumentName name,
                                                    const KIVUnicodeString& near) {
   if (name.path.IsEmpty()) return For(m_holder.document);
-  KIVPointedDocument& entry = m_entries.emplace_back(m_holder, name);
   const std::filesystem::path folder = KIVToPath(m_holder.readFrom).parent_path();
+  name.path = FullPathNow(name, folder);
+  KIVPointedDocument& entry = m_entries.emplace_back(m_holder, name);
   const KIVUnicodeString nearPath =
       near.IsEmpty() ? name.path : KIVFromPath((folder / KIVToPath(near)).lexically_normal());
   if (nearPath != name.path && !HasLeftBehind(folder, KIVToPath(near), KIVToPath(name.path))) {

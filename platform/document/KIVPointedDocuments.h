@@ -95,7 +95,7 @@ class KIVPointedDocuments {
   /// A new entry, read from the holder's file. `near` is the path from the folder of that file, or
   /// empty. When it leads to another place than the full path in `name`, because a folder has
   /// moved, the document is looked for at once. An empty path names the holder.
-  KIVPointedDocument& AddStored(const KIVDocumentName& name, const KIVUnicodeString& near);
+  KIVPointedDocument& AddStored(KIVDocumentName name, const KIVUnicodeString& near);
 
   /// Has further threads read the files that are likely to be wanted after that of `first`. Only
   /// within a KIVReadAheadScope, and once in each.

@@ -176,8 +176,10 @@ class Maker final : public KIVBlockEncoder::Rows {
     if (!entry.IsHolder()) {
       row.path = name.path.ToUtf8();
       const KIVUnicodeString missingAt = entry.MissingAt();
-      // `near` stays empty for a document that has no full path yet.
-      row.near = KIVToPath(missingAt.IsEmpty() ? name.path : missingAt).lexically_relative(folder);
+      // The way is empty for a document that has no full path yet.
+      const std::filesystem::path way = KIVToPath(name.path).lexically_relative(folder);
+      row.near = missingAt.IsEmpty() ? way : KIVToPath(missingAt).lexically_relative(folder);
+      if (!missingAt.IsEmpty()) row.path = folder / "." / way;
     }
     m_rows.pointed.push_back(std::move(row));
   }

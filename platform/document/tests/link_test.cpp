@@ -114,6 +114,27 @@ TEST_F(Links, OfAFileThatMovedAloneFollowADocumentThatIsSavedElsewhere) {
   EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("alone/Line")))), PathOf("other/Pump2"));
 }
 
+TEST_F(Links, OfAFileThatWasCopiedAloneHoldWhenTheWholeProjectMovesOrIsCopied) {
+  SaveLinePumpBolt("2026/master/");
+  fs::copy(PathOf("2026/master/Line").ConvertToChar(), PathOf("2026/order/Line").ConvertToChar());
+  ASSERT_EQ(Services::Save(Open("2026/order/Line")), S_OK);
+  KIVResetSession();
+  fs::copy(folder.Path() / "2026", folder.Path() / "copied", fs::copy_options::recursive);
+  const auto fileOfPump = [&](const std::string& line) {
+    return FileOfReference(PartOf(RootOf(Open(line))));
+  };
+  EXPECT_EQ(fileOfPump("copied/order/Line"), PathOf("copied/master/Pump"));
+  KIVResetSession();
+  Move("2026", "2027");
+  EXPECT_EQ(fileOfPump("2027/order/Line"), PathOf("2027/master/Pump"));
+
+  // When that file moves on alone, the others are found where they were.
+  KIVResetSession();
+  Move("2027", "2026");
+  Move("2026/order/Line.Test", "away/from/all/Line.Test");
+  EXPECT_EQ(fileOfPump("away/from/all/Line"), PathOf("2026/master/Pump"));
+}
+
 TEST_F(Links, AMissingDocumentIsReportedOnceAndItsLinkSurvivesASave) {
   SaveLinePumpBolt("first/");
   Move("first/Pump.Test", "away");
