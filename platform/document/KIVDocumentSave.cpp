@@ -36,14 +36,27 @@ KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeStrin
   return KIVDocId::FullPath(KIVMakePath(folder, file));
 }
 
-/// The folder of the nearest document that uses this one, directly or not, and has a file. Empty,
-/// which stands for the working folder, when none has.
+/// The documents that have used this one at some time since both are open.
+KIVListPtrKIVDocument PresentAndFormerUsersOf(const KIVDocument& document) {
+  KIVListPtrKIVDocument users;
+  for (const KIVPointedDocument* const entry : document.State().pointedBy) {
+    if (!entry->Holder().IsClipboard()) users.Append(&entry->Holder().document);
+  }
+  return users;
+}
+
+/// The folder of the nearest document that uses this one, directly or not, and has a file; else of
+/// one that has used it, for an undo can bring this one back there. Empty, which stands for the
+/// working folder, when none has a file.
 KIVUnicodeString FolderAmongUsers(const KIVDocument& document) {
-  std::vector<const KIVDocument*> above{&document};
-  for (std::size_t i = 0; i < above.size(); ++i) {
-    for (const KIVDocument* const user : above[i]->IsPointedBy()) {
-      if (HasFile(*user)) return KIVDocId::FolderOf(user->StorageName());
-      if (std::ranges::find(above, user) == above.end()) above.push_back(user);
+  for (const bool withFormer : {false, true}) {
+    std::vector<const KIVDocument*> above{&document};
+    for (std::size_t i = 0; i < above.size(); ++i) {
+      for (const KIVDocument* const user :
+           withFormer ? PresentAndFormerUsersOf(*above[i]) : above[i]->IsPointedBy()) {
+        if (HasFile(*user)) return KIVDocId::FolderOf(user->StorageName());
+        if (std::ranges::find(above, user) == above.end()) above.push_back(user);
+      }
     }
   }
   return "";

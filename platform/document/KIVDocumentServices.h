@@ -37,8 +37,8 @@ class KIVDocumentServices {
   static KIVDocument* GetDocumentInSession(const KIVUnicodeString& storageName);
   static KIVDocument* GetDocumentInSession(const KIVIDocId* id);
 
-  /// Writes the document to its file. A bare name goes beside a document that uses this one and has
-  /// a file, else to the working folder; no name is E_FAIL.
+  /// Writes the document to its file. A bare name goes beside a document that uses this one, or has
+  /// used it, and has a file; else to the working folder. No name is E_FAIL.
   /// Pointed documents that have no file yet are saved first, beside this one. Never replaces a
   /// file that the document was not read from or saved to. A failure leaves the old file whole.
   ///

@@ -90,6 +90,14 @@ TEST_F(Saving, PutsANewDocumentBesideOneThatUsesIt) {
   Use(pump, bolt);
   ASSERT_EQ(Services::Save(bolt), S_OK);
   EXPECT_EQ(bolt->StorageName(), PathOf("Bolt"));
+
+  // The user takes one away again, and then saves all that has changed.
+  KIVDocument *motor = New("Motor"), *nut = New("Nut");
+  const KIVISpecObject_var inLine = Use(line, motor);
+  Use(motor, nut);
+  inLine->remove(0);
+  ASSERT_EQ(Services::Save(nut), S_OK);
+  EXPECT_EQ(nut->StorageName(), PathOf("Nut"));
 }
 
 TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
