@@ -293,7 +293,9 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   if (FAILED(KIVDocumentServices::New("KIVProduct", document))) return E_FAIL;
   PrdRecordNewDocument(document);
   const KIVUnicodeString file = reference->GetPartNumber() + ".KIVProduct";
-  if (CheckFileName(file) == 0) document->ProposeStorageName(file);
+  // Without a name it could not be saved once nothing uses it any more.
+  document->ProposeStorageName(CheckFileName(file) == 0 ? file
+                                                        : document->displayName() + ".KIVProduct");
   const auto giveUp = [&] { (void)KIVDocumentServices::Remove(document, /*force=*/1); };
   KIVIProduct_var copy;
   try {

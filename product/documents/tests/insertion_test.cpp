@@ -618,6 +618,16 @@ TEST(Externalize, ReachesEveryLevelOnRequest) {
   EXPECT_EQ(StatusOf(line.Find("Cell.2/Pump.1/Bolt.1")), 1);
 }
 
+TEST(Externalize, MakesADocumentThatCanBeSavedWhateverItsNumberIs) {
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const KIVIProduct_var screw = line.Add(line.Root(), "M8/16");
+  line.Save(folder);
+  KIVIProduct_var root;
+  Must(KIVIPrdReferenceDocStatus_var(screw)->Externalize(root));
+  EXPECT_EQ(KIVDocumentServices::Save(PrdDocumentOf(root)), S_OK);
+}
+
 class Vault : public KIVIDocEnvironment {
  public:
   KIVUnicodeString GetName() const override { return "Vault"; }
