@@ -41,19 +41,17 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
     if (!root) return E_FAIL;
     if (const HRESULT result = DrawWhatIsMissing(root); FAILED(result)) return result;
 
-    // In batch mode there is no view. This viewpoint exists for the export alone, since nothing
+    // The product may be in no window. This viewpoint exists for the export alone, since nothing
     // would update it afterwards.
-    KIV3DViewpoint batchViewpoint;
+    KIV3DViewpoint viewpoint;
+    KIVPathElement rootPath(root);
+    if (FAILED(KIVVisManager::GetVisManager()->AttachTo(&rootPath, &viewpoint))) return E_FAIL;
     KIV3DViewer_var viewer;
     if (const KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) {
       if (KIVFrmWindow* const window = layout->GetCurrentWindow()) {
         viewer = window->GetGraphicViewer();
       }
-    } else if (KIVVisManager* const manager = KIVVisManager::GetVisManager()) {
-      KIVPathElement rootPath(root);
-      (void)manager->AttachTo(&rootPath, &batchViewpoint);
     }
-    if (!root->GetRep()) return E_FAIL;
 
     KIVUnicodeString target = path;
     (void)KIVGetRealPath(path, target);

@@ -93,6 +93,25 @@ TEST_F(Windows, OnAComponentFollowsItAndTakesNothingFromThatOnTheWhole) {
   EXPECT_THAT(SceneOf(whole), HasSubstr("at(5,0,0)"));
 }
 
+TEST_F(Windows, AreNotNeededToExportTheScene) {
+  const TemporaryFolder folder;
+  TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  const auto exported = [&] {
+    Must(KIVDocumentServices::SaveAs(line.Document(), folder.File("line.wrl"), "wrl"));
+    return folder.Read("line.wrl");
+  };
+  Place(line.Add(root, bolt), 3, 0, 0);
+  EXPECT_THAT(exported(), HasSubstr("translation 3 0 0"));
+
+  const auto window = Open(CreateLWX);
+  EXPECT_THAT(exported(), HasSubstr("translation 3 0 0"));
+  Place(line.Add(root, bolt), 4, 0, 0);
+  EXPECT_THAT(SceneOf(window), HasSubstr("at(4,0,0)"));
+  window->DeleteWindow();
+  EXPECT_THAT(exported(), HasSubstr("translation 4 0 0"));
+}
+
 TEST_F(Windows, HoldEachControllerOnceAndGiveDuplicatesToACopy) {
   std::vector<std::string> released;
   const auto window = Open(CreateLWX);
