@@ -11,6 +11,7 @@
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/documents/PrdDocumentConditions.h"
 #include "product/documents/PrdVisualizationFiles.h"
+#include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdRoots.h"
@@ -27,6 +28,25 @@ HRESULT DrawWhatIsMissing(const KIVIProduct_var& root) {
   return result;
 }
 
+/// Shows the product as a window does, for as long as this object lives. Its end disconnects what
+/// the view has connected, so that a later one shows what the components have become.
+class ShownForExport {
+ public:
+  explicit ShownForExport(const KIVIProduct_var& root) : m_root(root) {
+    (void)KIVPrdServicesUI::AddRootVisualizedProduct(m_root);
+    KIVPathElement path(m_root);
+    (void)KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint);
+  }
+  ~ShownForExport() {
+    KIVVisManager::GetVisManager()->Detach(&m_viewpoint);
+    (void)KIVPrdServicesUI::RemoveRootVisualizedProduct(m_root);
+  }
+
+ private:
+  const KIVIProduct_var m_root;
+  KIV3DViewpoint m_viewpoint;
+};
+
 }  // namespace
 
 /// Writes what the 3D view of a product document shows as VRML.
@@ -41,11 +61,8 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
     if (!root) return E_FAIL;
     if (const HRESULT result = DrawWhatIsMissing(root); FAILED(result)) return result;
 
-    // The product may be in no window. This viewpoint exists for the export alone, since nothing
-    // would update it afterwards.
-    KIV3DViewpoint viewpoint;
-    KIVPathElement rootPath(root);
-    if (FAILED(KIVVisManager::GetVisManager()->AttachTo(&rootPath, &viewpoint))) return E_FAIL;
+    const ShownForExport shown(root);  // it may be in no window
+    if (!root->GetRep()) return E_FAIL;
     KIV3DViewer_var viewer;
     if (const KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) {
       if (KIVFrmWindow* const window = layout->GetCurrentWindow()) {

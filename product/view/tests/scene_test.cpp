@@ -691,6 +691,34 @@ TEST_F(Scene, IsExportedInBatchAsItIsAtThatTime) {
   EXPECT_EQ(KIVDocumentServices::GetDocumentInSession(source), nullptr);
 }
 
+TEST_F(Scene, IsExportedWithWhatHasTakenThePlaceOfAnAssemblySinceTheLastTime) {
+  const TemporaryFolder folder;
+  const TestAssembly plant("Plant"), unit("Unit"), seal("Seal");
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  seal.Add(seal.Root(), nut);
+  unit.Add(unit.Root(), seal);
+  plant.Add(plant.Root(), unit);
+  Paint(plant.Find("Unit.1/Seal.1/Nut.1"), KIVVisColor, kRed);
+  application.Do([&] { seal.Remove(seal.Find("Nut.1")); });
+  plant.Reopen(folder);
+  const auto exported = [&] {
+    Must(KIVDocumentServices::SaveAs(plant.Document(), folder.File("plant.wrl"), "wrl"));
+    return folder.Read("plant.wrl");
+  };
+  EXPECT_THAT(exported(), Not(HasSubstr("IndexedFaceSet")));
+
+  const TestPart screw("Screw");
+  screw.AddBox(1, 1, 1);
+  application.Do([&] {
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(unit.Root())
+             ->ReplaceProduct(KIVIAProduct_var(unit.Find("Seal.1")), KIVIAProduct_var(screw.Root()),
+                              /*allInstances=*/0, successor.Out()));
+  });
+  EXPECT_THAT(exported(), HasSubstr("IndexedFaceSet"));
+}
+
 TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndChangesNoFile) {
   const TemporaryFolder folder;
   const auto target = folder.Path() / "missing" / "line.wrl";
