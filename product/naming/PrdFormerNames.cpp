@@ -120,7 +120,8 @@ KIVUnicodeString TextOf(const Renames& renames) {
 
 /// Knows how paths wrote each object at the last save, and at earlier saves from the file. States
 /// between two saves do not matter, since no other file has seen them: for instance a name that was
-/// undone, or the provisional name of a new component.
+/// undone, or the provisional name of a new component. But an undo writes a path as it was, so an
+/// object keeps a name of such a state when another one gets that.
 class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   KIV_CLASS(KIVPrdFormerNames)
 
@@ -131,19 +132,29 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     const auto [entry, isFirst] = m_latest.try_emplace(object);
     Latest& latest = entry->second;
     if (before.IsEmpty()) return latest.saved.IsEmpty();
-    if (isFirst) latest.saved = Spell(before);
+    if (isFirst) {
+      latest.saved = Spell(before);
+    } else if (!KIVSpecIsNewInStep(object)) {
+      m_passing[latest.spelled.IsEmpty() ? Spell(before) : latest.spelled] = object;
+    }
     if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
     latest.order = ++m_renames;
     // Spell reads `latest.spelled`, to find out whether the object itself had the name before.
     latest.spelled = Spelled(name, 1);
-    latest.spelled = Spell(name);
+    latest.spelled = SpelledFor(name, [&](const KIVUnicodeString& spelled) {
+      KeepForUndo(spelled, object);
+      return Follow(spelled);
+    });
     return latest.saved.IsEmpty();
   }
 
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
     const Keys& stored = Stored();
-    const auto former = stored.find(spelled);
-    return FollowSinceSave(former == stored.end() ? spelled : former->second);
+    if (const auto former = stored.find(spelled); former != stored.end()) {
+      return FollowSinceSave(former->second);
+    }
+    const auto kept = m_kept.find(spelled);
+    return FollowSinceSave(kept == m_kept.end() ? spelled : kept->second);
   }
 
   std::vector<KIVUnicodeString> ListFormer() override {
@@ -154,8 +165,11 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   void Store() override {
-    if (m_renamed.empty()) return Forget();  // new objects alone change no entry
+    for (auto& [former, saved] : m_passed) saved = FollowSinceSave(saved);
+    for (const auto& [former, object] : m_passing) m_passed[former] = m_latest.at(object).spelled;
+    if (m_renamed.empty() && m_kept.empty()) return Forget();  // new objects alone change no entry
     Renames renames;
+    for (const auto& [former, saved] : m_kept) renames[former] = FollowSinceSave(saved);
     for (const auto& [former, saved] : Stored()) renames[former] = FollowSinceSave(saved);
     for (const auto& [saved, renamed] : m_renamed) renames[saved] = FollowSinceSave(saved);
     const KIVUnicodeString text = TextOf(renames);
@@ -168,7 +182,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
-    if (to == KIVComponentGone) Forget();
+    if (to == KIVComponentGone) {
+      Forget();
+      m_passed.clear();
+    }
     return KIVIPrdFormerNames::ChangeComponentState(from, to, context);
   }
 
@@ -178,6 +195,18 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   void Forget() {
     m_latest.clear();
     m_renamed.clear();
+    m_passing.clear();
+    m_kept.clear();
+  }
+
+  /// Paths are about to write `object` as `spelled`. When they have meant another one by that since
+  /// the document was opened, an undo can bring it back, so the other one keeps the name for good.
+  void KeepForUndo(const KIVUnicodeString& spelled, const KIVBaseUnknown_var& object) {
+    if (const auto had = m_passing.find(spelled); had != m_passing.end()) {
+      if (had->second != object) m_renamed.try_emplace(spelled, had->second);
+    } else if (const auto passed = m_passed.find(spelled); passed != m_passed.end()) {
+      if (!Stored().contains(spelled)) m_kept.insert(*passed);
+    }
   }
 
   KIVUnicodeString Spell(const KIVUnicodeString& name) {
@@ -231,6 +260,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   /// wrote them.
   std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;
   int m_renames = 0;
+  /// Names that objects gave up since the last save, without having had them in a file.
+  std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_passing;
+  Keys m_passed;  ///< Those from before the last save, and how paths wrote these objects then.
+  Keys m_kept;    ///< Those of m_passed that another object has got since the last save.
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.
   std::uint64_t m_changesRead = ~std::uint64_t();
 };

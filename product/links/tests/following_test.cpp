@@ -576,6 +576,40 @@ TEST(ManyLinks, GoAlongWithTheirTargetWhenARedoHasBroughtItBack) {
   }
 }
 
+TEST(Renames, ThatAreUndoneAfterASaveLeaveALinkWhereItWas) {
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly board("Board");
+  const auto rename = [&](const char* from, const char* to) {
+    Must(KIVIAProduct_var(board.Find(from))->SetName(to));
+  };
+  const auto target = [&] {
+    KIVIProduct_var product;
+    (void)KIVIPrdLink_var(board.Container()->ListMembersHere("KIVIPrdLink")[1])
+        ->ResolveProduct(product.Out());
+    return product ? NameOf(product) + " of " + NameOf(product->GetReferenceProduct()) : "nothing";
+  };
+  application.Do([&] {
+    board.Add(board.Root(), "Plug");
+    board.Add(board.Root(), "Lamp");
+    const KIVIPrdLink_var wire = KIVIAsmPiecesFactory_var(board.Container())->CreatePrdLink("Wire");
+    Must(wire->SetProductValue(board.Find("Plug.1")));
+  });
+  board.Save(folder);
+  application.Do([&] { rename("Plug.1", "X1"); });
+  application.Do([&] {
+    rename("X1", "free");
+    rename("Lamp.1", "X1");
+    rename("free", "Lamp.1");
+  });
+  EXPECT_EQ(target(), "Lamp.1 of Plug");
+  board.Save(folder);
+  board.Undo();
+  EXPECT_EQ(target(), "X1 of Plug");
+  board.Reopen(folder);
+  EXPECT_EQ(target(), "X1 of Plug");
+}
+
 TEST(Renames, HoldNothingOfADocumentThatIsClosed) {
   TestApplication application;
   const TemporaryFolder folder;
