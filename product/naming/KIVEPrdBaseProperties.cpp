@@ -147,7 +147,7 @@ HRESULT KIVEPrdBaseProperties::GetPartNumber(KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::SetPartNumber(const KIVUnicodeString& text) {
-  if (!ProvidersAllowNewPartNumber(GetImpl())) return E_FAIL;
+  if (!ProvidersAllowNewPartNumber(GetImpl())) return PrdRefuse("ProductERR_836", {GetAlias()});
   if (KIVUnicodeString now; SUCCEEDED(GetPartNumber(now)) && now == text) return S_OK;
   const HRESULT result = KIVPrdServicesOptimized::SetPartNumberOnOpen(this, text, 0, 1);
   if (result == E_INVALIDARG) return PrdRefuse("ProductERR_823", {text});

@@ -539,6 +539,7 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
 
   HRESULT SetName(const KIVUnicodeString& text) override {
     const KIVIProduct_var stored = Storing(this);
+    KIVError::KIVCleanLastError();  // else WhyNotNamed would answer with an older reason
     const HRESULT result = PrdRename(stored, text);
     return FAILED(result) ? WhyNotNamed(stored, text, result) : result;
   }

@@ -593,7 +593,7 @@ TEST(PartNumbers, OneProviderIsEnoughToRefuseANewOne) {
   const KIVIProviders_var providers(line.Document());
   Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, KIVNew<SaysNo>()));
   Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, KIVNew<SaysYes>()));
-  EXPECT_TRUE(FAILED(KIVIPrdProperties_var(line.Root())->SetPartNumber("Plant")));
+  EXPECT_EQ(ErrorKeyOf(KIVIAProduct_var(line.Root())->SetName("Plant")), "ProductERR_836");
   EXPECT_EQ(line.Dump(), "Line\n");
 }
 

@@ -96,6 +96,11 @@ TEST_F(Components, ARefusalNamesItsReason) {
       {[&] { return ofLine->Item("Pump.7", made.Out()); }, "Line has no component Pump.7"},
       {[&] { return ofLine->Remove("Pump.7"); }, "Line has no component Pump.7"},
       {[&] { return first->SetName("Pump.2"); }, "component of Line is called Pump.2"},
+      {[&] {
+         (void)ofLine->Item("Pump.7", made.Out());  // a question before, whose answer is no
+         return first->SetName("Pump.2");
+       },
+       "component of Line is called Pump.2"},
       {[&] { return first->SetName("a!b"); }, "\"a!b\" is not allowed"},
       {[&] { return KIVIPrdProperties_var(bolt.Root())->SetPartNumber(""); },
        "\"\" is not allowed"},
