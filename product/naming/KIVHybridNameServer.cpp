@@ -144,6 +144,7 @@ KIVHybridNameServer::Rival KIVHybridNameServer::FindRivalHere(const KIVUnicodeSt
   if (holder && !holder->IsOf(object)) {
     const KIVIAlias_var product = holder->object.Get();
     const KIVDocument* const document = PrdDocumentOf(product);
+    if (!document) return {product, "", this};  // a program has entered an object of its own
     const KIVUnicodeString file = document->StorageName();
     return {product, file.IsEmpty() ? document->displayName() : file, this};
   }

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIProviders.h"
@@ -21,6 +22,7 @@
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
+#include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
@@ -51,6 +53,14 @@ std::vector<std::string> Reported() {
   }
   return messages;
 }
+
+class ReservedPump final : public KIVIAlias {
+  KIV_CLASS(ReservedPump)
+  void SetAlias(const KIVUnicodeString&) override {}
+  KIVUnicodeString GetAlias() override { return "Pump"; }
+};
+KIV_DEFINE_CLASS(ReservedPump, KIVBaseUnknown, KIVImplementation)
+KIV_TIE(KIVIAlias, ReservedPump)
 
 class SaysNo final : public KIVIPrdPartNumberProvider {
   KIV_CLASS(SaysNo)
@@ -568,6 +578,17 @@ TEST(PartNumbers, ANewDocumentIsSavedAtThePathThatItWasMadeFor) {
     Must(KIVDocumentServices::Save(house));
     EXPECT_TRUE(each.Has("House.KIVProduct")) << house->StorageName();
   }
+}
+
+/// As a program does that keeps a number for a part in a vault.
+TEST(PartNumbers, CanBeReservedForAnObjectThatIsInNoDocument) {
+  const TestAssembly line("Line"), pump("Pump");
+  const auto reserved = KIVNew<ReservedPump>();
+  Must(KIVICollectionAlias_var(line.Container())->AddObject(KIVIAlias_var(reserved)));
+  KIVIAProduct_var component;
+  EXPECT_EQ(ErrorKeyOf(KIVIAProducts_var(line.Root())
+                           ->AddComponent(KIVIAProduct_var(pump.Root()), component.Out())),
+            "ProductERR_34");
 }
 
 TEST(PartNumbers, NeedNotBeUniqueWhereThatIsSwitchedOff) {
