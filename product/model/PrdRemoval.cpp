@@ -77,7 +77,9 @@ void PrdRemoveUnplacedUsers(const KIVIContainer_var& container, const KIVIProduc
 
 void PrdRemoveLeftBehind(const KIVListValKIVIProduct_var& references) {
   for (const KIVIProduct_var& reference : references) {
-    const bool wasPlaced = !reference->IsNull() && PrdHasProperty(reference, kWasPlaced);
-    if (wasPlaced && !IsPlaced(reference)) Remove(reference);
+    // The clipboard may still have an instance, which the user can paste.
+    const bool isUsed =
+        reference->IsNull() || KIVISpecObject_var(reference)->GetNumberOfInstances() > 0;
+    if (!isUsed && PrdHasProperty(reference, kWasPlaced)) Remove(reference);
   }
 }

@@ -736,6 +736,17 @@ TEST_F(Clipboard, ALocalProductIsCutAndPastedInOnePlaceWithoutAWordToTheAssembli
   EXPECT_EQ(frames(), posed);
 }
 
+TEST_F(Clipboard, AnInnerPartThatWasDeletedIsPastedAlsoAfterAReopen) {
+  Must(KIVSpecClipboard::Copy({line.Find("Frame.1")}));
+  application.Do([&] { line.Remove(line.Find("Frame.1")); });
+  line.Reopen(folder);
+  Must(TryPaste(line.Root()));
+  EXPECT_THAT(line.Dump(), testing::EndsWith("  Frame.1 at 10 0 0\n"
+                                             "    Leg.1 at 1 0 0\n"
+                                             "    Leg.2 at 2 0 0\n"
+                                             "    Bolt.1\n"));
+}
+
 TEST_F(Clipboard, WhatComesBackAsNewHasThePlacesOfItsComponentsAlsoAfterAReopen) {
   TestAssembly site{"Site"};
   application.Do([&] {

@@ -324,6 +324,7 @@ TEST_F(InnerParts, GoAtTheNextOpenWhenTheClipboardHasKeptThem) {
   line.Undo();
   ExpectWhole(line.Find("Pump.1"));
   line.Redo();
+  KIVOpenClipboard();  // it is empty in the next session
   line.Reopen(folder);
   EXPECT_EQ(line.Document()->GetDirty(), 0);
   EXPECT_EQ(KIVShapeServices::ListShapes(line.Document()).Size(), 0);
