@@ -175,6 +175,7 @@ HRESULT KIVPrdCtxInput::UnsetContext() {
   BeginChange();
   KeepOnly(Form::None);
   Forget(kPrdKeys.PRDCTXINPUT_Ctx);
+  Forget(kPrdKeys.PRDCTXINPUT_ModifiersTS);
   (void)LogModif(kPdmContextUnset);
   return S_OK;
 }
@@ -435,8 +436,8 @@ bool KIVPrdCtxInput::HasLostTarget() {
   const KIVIProduct_var context = Context();
   const Form form = StoredForm();
   if (!context) {
-    const bool isUnset =
-        form == Form::None && !KIVSpecLeadsNowhere(this, kPrdKeys.PRDCTXINPUT_CntrPtr);
+    const bool isUnset = form == Form::None && !KnowsTarget() &&
+                         !KIVSpecLeadsNowhere(this, kPrdKeys.PRDCTXINPUT_CntrPtr);
     return !isUnset && !PrdIsContextClosed(Values(), kPrdKeys.PRDCTXINPUT_Ctx);
   }
   if (form == Form::None) return true;

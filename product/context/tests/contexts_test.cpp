@@ -148,6 +148,28 @@ TEST_F(Contexts, OneThatWasCutLooseLeadsNowhereAndHindersNoLaterSwap) {
   }
 }
 
+TEST_F(Contexts, InputsOfEveryFormThatWereCutLooseAreOutOfDate) {
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), line);
+  Design(Form::Published);
+  const KIVIProduct_var second = line.Add(line.Root(), bracket);
+  std::vector<KIVISpecObject_var> inputs;
+  for (const auto& [form, face] : {std::pair(Form::Direct, "Face.1"), {Form::Virtual, "Face.5"}}) {
+    const Input input = Design(second, line.Find("Pump.2"));
+    Aim(input, form, "Pump.2", face);
+    inputs.push_back(input);
+  }
+  inputs.push_back(Design(second, line.Find("Pump.2")));
+  for (const KIVISpecObject_var& input : inputs) {
+    input->Update();
+    EXPECT_TRUE(input->IsUpToDate());
+  }
+  application.Do([&] { Must(Each()->SwapContext(1, plant.Find("Line.1/Bracket.1"))); });
+  const double size[] = {1, 1, 5};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(box, size)); });
+  for (const KIVISpecObject_var& input : inputs) EXPECT_FALSE(input->IsUpToDate());
+}
+
 TEST_F(Contexts, OneThatWasCutLooseFollowsTheOthersIntoTheirAssembly) {
   DesignTwice(line.Find("Bracket.1"), line.Find("Pump.1"));
   DesignTwice(line.Add(line.Root(), bracket), line.Find("Pump.2"));
