@@ -324,9 +324,11 @@ KIVILinkableObject_var KIVEPrdConnector::_GetPointed() {
 KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   const KIVNoLoadScope noLoad;
   const KIVISpecAttrAccess_var attributes(this);
-  const KIVILinkableObject_var named = attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
   KIVDocument* const shown = PrdReferenceDocumentOf(GetFather());
-  if (!shown) return named;
+  if (!shown) return attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
+  // This mode reports no lost target: the new version may have it.
+  const KIVILinkableObject_var named =
+      attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector, 0, IN_SESSION);
   if (PrdDocumentOf(named) == shown) return FindPartWith(named) ? named : KIVILinkableObject_var();
 
   _SEQUENCE_octet link = attributes->GetLink(kPrdKeys.CONNECTOR_ShapeConnector);
@@ -338,6 +340,7 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   // When a part of the assembly replaces it later, `same` is the original, which those others still
   // show: no new version of the lost face.
   if (same && same->Answers<KIVISpecObject>() && FindPartWith(same)) return same;
+  if (!named) (void)attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);  // reports it
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
 

@@ -10,6 +10,8 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVISaveLoadError.h"
+#include "platform/document/KIVSession.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
@@ -181,6 +183,7 @@ TEST_F(InnerParts, AreFoundByWhatPointsAtThemFromAbove) {
   CloseAllDocuments();
   TestAssembly::Open(above);
   expectAll();
+  EXPECT_EQ(KIVISaveLoadError_var(KIVSession::GetPtrSession())->GetCount(), 0);
 }
 
 TEST_F(InnerParts, KeepWhatUsesTheirParametersWhateverComesInTheirPlace) {
