@@ -405,6 +405,17 @@ int StampOfFace(const KIVIConnector_var& connector) {
   return face ? face->GetUpdateStamp() : 0;
 }
 
+/// The time stamp of the publication in the part that has it. Each copy that an assembly shows of
+/// it has a stamp of its own, and another connection up there may have updated that one.
+int StampOfPublication(KIVISpecObject_var publication) {
+  while (publication) {
+    const KIVISpecObject_var element = publication->GetReference();
+    if (!element || !element->GetFather()) return publication->GetUpdateStamp();
+    publication = element;
+  }
+  return kOutOfReach;
+}
+
 }  // namespace
 
 /// The time stamps of all faces. For a published face, the stamp of the publication comes first.
@@ -417,8 +428,7 @@ KIVRawCollint KIVConnectionExt::StampsOfFaces() {
     }
     for (int position = 1; position <= family.PathCount(); ++position) {
       const PrdPublicPath target = FindTarget(family, position);
-      const KIVISpecObject_var publication = target.GetPublication();
-      stamps.Append(publication ? publication->GetUpdateStamp() : kOutOfReach);
+      stamps.Append(StampOfPublication(target.GetPublication()));
       stamps.Append(StampOfFace(target.GetConnector()));
     }
     if (family.Attributes()->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) {

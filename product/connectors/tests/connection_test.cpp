@@ -10,6 +10,7 @@
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVTime.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
@@ -636,6 +637,42 @@ TEST_F(JoinedLine, StaysUpToDateWhenWhatPublishesItsFacesIsUpdatedAfterIt) {
   PrdFindPublication(coverPart.Root(), "Seat")->Update();
   PrdFindPublication(pump.Root(), "Flange")->Update();
   EXPECT_TRUE(joint->IsUpToDate());
+}
+
+TEST(InnerJoint, IsUpToDateFromAboveTooWhenAJointThereWasUpdatedBeforeIt) {
+  long long now = 1'000'000'000;
+  KIVSetClock([&now] { return now += 10; });  // Stamps are seconds.
+  TestApplication application;
+  const TestPart bolt("Bolt"), nut("Nut");
+  const TestAssembly pump("Pump"), line("Line");
+  KIVISpecObject_var box;
+  for (const TestPart* const part : {&nut, &bolt}) {
+    box = part->AddBox(1, 2, 3);
+    KIVIPrdObjectPublisher_var(part->Root())
+        ->Publish("Seat", part->Root()->AddConnector(FaceOf(box), nullptr));
+    pump.Add(pump.Root(), *part);
+  }
+  line.Add(line.Root(), pump);
+  line.Add(line.Root(), nut);
+  const auto join = [](const KIVIProduct_var& owner, const char* first, const char* second) {
+    const KIVIConnection_var joint = DisciplineOf(owner)->CreateConnection("", nullptr, nullptr);
+    for (const char* const path : {first, second}) {
+      const KIVIPrdObjectPublisher_var part = FindBelow(owner, path);
+      joint->AddConnector(KIVBaseUnknown_var::Adopt(part->GetPublishedObject("Seat")), path);
+    }
+    return KIVISpecObject_var(joint);
+  };
+  const KIVISpecObject_var inner = join(pump.Root(), "Bolt.1", "Nut.1");
+  const KIVISpecObject_var upper = join(line.Root(), "Pump.1/Bolt.1", "Nut.1");
+  inner->Update();
+  const double size[] = {4, 5, 6};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(box, size)); });
+  upper->Update();
+  inner->Update();
+  EXPECT_TRUE(inner->IsUpToDate());
+  EXPECT_TRUE(KIVISpecObject_var(ConnectionsOf(line.Find("Pump.1"))[1])->IsUpToDate());
+  CloseAllDocuments();
+  KIVSetClock({});
 }
 
 TEST_F(JoinedLine, FromAnOlderFileIsOutOfDateUntilItsUpdateAndNothingElseIs) {
