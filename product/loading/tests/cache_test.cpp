@@ -124,6 +124,25 @@ TEST_F(Cache, AnExportHasAllPartsOrFails) {
   EXPECT_FALSE(std::filesystem::exists(folder.Path() / "line.wrl"));
 }
 
+TEST_F(Cache, AComponentCanShowAnotherShapeOfAPartThatIsNotLoaded) {
+  KIVDocument* part = nullptr;
+  Must(KIVDocumentServices::Open(motor.Path(), part));
+  const double size[] = {4, 5, 6};
+  KIVISpecObject_var box;
+  Must(KIVShapeServices::MakeBox(motor.Container(), "Simple", size, box));
+  ASSERT_EQ(motor.Root()->AddShapeRepresentation(KIVILinkableObject_var(box), "Simple"), 1);
+  Must(KIVDocumentServices::Save(part));
+  CloseAllDocuments();
+
+  Use(true);
+  Open();
+  const KIVIProductInSession_var component = line.Find("Motor.1");
+  EXPECT_EQ(component->SetActiveShapeRep("Simple", 1, 0, KIVRep3D, 1, /*persist=*/1), S_OK);
+  KIVUnicodeString shown;
+  Must(component->GetActiveShapeName(shown));
+  EXPECT_EQ(shown, "Simple");
+}
+
 TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
   OpenWithCache();
   const Shown view(line.Root());
