@@ -136,6 +136,11 @@ class Numberer {
       DropUnused(numberings, structure.present);
     }
     if (!keeps) numberings.RemoveAll();
+    for (const KIVISpecObject_var& numbering : numberings) {
+      if (const KIVICkeParm_var number = ValueOf(numbering, kNumber)) {
+        m_kept.insert(number->AsString());
+      }
+    }
     if (!m_counter) {
       m_counter = AddNumber(CreateNumberingObject(nullptr), Highest(numberings));
     } else if (!keeps) {
@@ -202,10 +207,14 @@ class Numberer {
     return highest;
   }
 
+  /// The label after the last one that was given. Leaves out those that the user has set himself.
   KIVUnicodeString NextLabel() {
-    const int next = IndexOf(m_counter->AsString()) + 1;
-    KIVUnicodeString label = PrdDecimal(next);
-    if (!m_useIntegers) ComputeLabelFromIndex(next, label);
+    KIVUnicodeString label = m_counter->AsString();
+    do {
+      const int next = IndexOf(label) + 1;
+      label = PrdDecimal(next);
+      if (!m_useIntegers) ComputeLabelFromIndex(next, label);
+    } while (m_kept.contains(label));
     (void)m_counter->Valuate(label);
     return label;
   }
@@ -228,6 +237,7 @@ class Numberer {
   const KIVIContainer_var m_container;
   const bool m_useIntegers;
   KIVICkeParm_var m_counter;
+  std::unordered_set<KIVUnicodeString> m_kept;  ///< The labels that stay.
 };
 
 KIVIContainer_var MakeNumberingContainer(KIVDocument* document) {

@@ -503,6 +503,19 @@ TEST_F(Bill, NumbersThatAreToBeKeptSurviveWhileTheirOptionIsSwitchedOff) {
   EXPECT_THAT(DataRows(bom), ElementsAre("", "A", "A", "B", "A", "B"));
 }
 
+TEST_F(Bill, ANumberThatTheUserHasSetGoesToNoOtherPart) {
+  NumberInLetters();
+  KIVICkeParm_var ofBolt;
+  Must(KIVIAccessNumbering_var(ChildrenOf(line.Find("Pump.2"))[0])->GetNumber(ofBolt));
+  Must(ofBolt->Valuate(KIVUnicodeString("C")));
+  const TestPart nut("Nut");
+  nut.AddBox(1, 1, 1);
+  line.Add(line.Root(), nut);
+  Must(KIVIProductNumbering_var(line.Root())->NumberProducts(0, /*keepExisting=*/1));
+  ShowColumns({}, {"Number"});
+  EXPECT_THAT(DataRows(bom), testing::IsSupersetOf({"B", "C", "D"}));
+}
+
 TEST_F(Bill, ALostCounterGoesOnFromTheHighestNumberAndALostNumberIsGivenAnew) {
   NumberInLetters();
   const auto container = KIVGetApplicativeContainer(line.Document(), "KIVProdNumberingCont");
