@@ -138,7 +138,6 @@ void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRa
                      texts.totalParts + PrdDecimal(total)}));
 
   const KIVListValKIVUnicodeString columns = GetPropertiesRecap();
-  PrdDistinctNames names;
   for (int part = 1; part <= known && !columns.IsEmpty(); ++part) {
     const KIVIProduct_var product(parts[part]);
     if (!product) continue;
@@ -146,8 +145,7 @@ void KIVAsmBom::GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRa
         part <= m_firstInstances.Size() ? m_firstInstances[part] : nullptr;
     // A row of the recapitulation links to no frame: a part has none, and neither has an assembly
     // that counts as a part.
-    AddRow(BomRecapLineTag, product, columns, counts[part], first,
-           names.Take(PrdBillNameOf(product), first));
+    AddRow(BomRecapLineTag, product, columns, counts[part], first, PrdBillNameOf(product));
   }
 }
 

@@ -38,7 +38,6 @@ class KIVAsmBom {
   void GenerateInstanceList(KIVListValKIVISpecObject_var& instances);
 
   /// Adds the recapitulation: `parts` are all different parts, with their counts in the same order.
-  /// When two parts have the same part number, the places of their first instances are written too.
   void GenerateRecapitulation(KIVListValKIVISpecObject_var parts, KIVRawCollint counts);
 
   void EndBom();

@@ -371,7 +371,7 @@ TEST_F(Bill, AComponentWhoseFileIsMissingIsCountedAndMarked) {
   EXPECT_EQ(told->GetError(told->GetCount())->GetMsgId(), "ProductERR_933");
 }
 
-TEST_F(Bill, TheRecapitulationTellsThePartsOfOneNumberApartAndLeadsToNoMissingFrame) {
+TEST_F(Bill, TheRecapitulationNamesEachPartByItsNumberAndLeadsToNoMissingFrame) {
   const TestAssembly motor("Motor"), gear("Gear");
   for (const TestAssembly* const assembly : {&motor, &gear}) {
     assembly->Add(assembly->Root(), "Nut");  // a local reference in each assembly
@@ -380,7 +380,9 @@ TEST_F(Bill, TheRecapitulationTellsThePartsOfOneNumberApartAndLeadsToNoMissingFr
   SetCounted(line.Find("Gear.1/Nut.1"), false);
   line.Add(line.Root(), "Nut");
   ShowColumns({"Part Number"}, {"Part Number"});
-  EXPECT_THAT(DataRows(bom), testing::IsSupersetOf({"Nut", "Nut (Nut.1)", "Gear"}));
+  const std::vector<std::string> rows = DataRows(bom);
+  EXPECT_THAT(rows, testing::IsSupersetOf({"Nut", "Gear"}));
+  EXPECT_THAT(rows, testing::Not(testing::Contains("Nut (Nut.1)")));
   bom->ConvertToHtml();
   EXPECT_THAT(testing::PrintToString(bom->GetBom()),
               testing::Not(testing::HasSubstr("#Bill Of Material: Gear")));
