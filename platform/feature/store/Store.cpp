@@ -204,8 +204,8 @@ void Retype(Feature& feature, const StartUp& type) {
 void NoteChanged(Feature& feature) {
   Store* const store = StoreOf(feature);
   if (!store || !store->keepsChanges || feature.isChanged || !feature.id.number) return;
-  feature.isChanged = true;
   store->changed.push_back(feature.id.number);
+  feature.isChanged = true;  // Only now: a feature that is marked and not listed is never saved.
 }
 
 void Restate(Feature& feature) {
