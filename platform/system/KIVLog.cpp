@@ -54,15 +54,25 @@ void KIVSysLogAbend(const char* line) {
   if (lines.size() > kLinesKept) lines.pop_front();
 }
 
+namespace {
+
+/// When there is no memory for the line, the work goes on without it.
+void LogFailure(const char* what, const char* reason) noexcept try {
+  KIVSysLogAbend((KIVString(what) + " failed" + (*reason ? ": " : "") + reason).c_str());
+} catch (...) {
+}
+
+}  // namespace
+
 bool KIVAttempt(const char* what, const std::function<void()>& call) noexcept {
   try {
     const KIVLastErrorScope notTheirs;
     call();
     return true;
   } catch (const std::exception& error) {
-    KIVSysLogAbend((KIVString(what) + " failed: " + error.what()).c_str());
+    LogFailure(what, error.what());
   } catch (...) {
-    KIVSysLogAbend((KIVString(what) + " failed").c_str());
+    LogFailure(what, "");
   }
   return false;
 }
