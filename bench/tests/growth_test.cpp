@@ -27,6 +27,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIPrdWorkMode.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
@@ -466,6 +467,21 @@ Work JoinAndRenameWhatIsPublishedAgain(Team& team) {
   };
 }
 
+/// Cells of pumps of bolts, all in the document of the assembly. The work gives each a document.
+Work SplitIntoDocuments(Team& team) {
+  const KIVIProduct_var hall = team.line.Add(team.line.Root(), "Hall");
+  KIVIProduct_var father = hall->GetReferenceProduct();
+  for (const char* const name : {"Cell", "Pump", "Bolt"}) {
+    const KIVIProduct_var first = team.line.Add(father, name);
+    for (int i = 1; i < team.parts.Size(); ++i) team.line.Add(father, first);
+    father = first->GetReferenceProduct();
+  }
+  return [hall] {
+    KIVListValKIVBaseUnknown_var roots;
+    Must(KIVIPrdReferenceDocStatus_var(hall)->ExternalizeAll(roots));
+  };
+}
+
 /// Two assemblies above have placed what is in the one that goes.
 Work ReplaceThePlaced(Team& team) {
   const TestAssembly hall("Hall"), plant("Plant"), site("Site"), other("Other");
@@ -527,6 +543,7 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
       {"paste one part as new", PasteOnePartAsNew},
       {"paste joined ones back", PasteJoinedOnesBack},
       {"join what is published again, and rename it", JoinAndRenameWhatIsPublishedAgain},
+      {"give parts documents of their own", SplitIntoDocuments},
       {"load what the cache shows", LoadAllThatTheCacheShows},
       {"load one part in many assemblies on view", LoadOnePartEverywhere},
       {"replace the assembly of what is placed", ReplaceThePlaced},

@@ -76,6 +76,19 @@ KIVIProduct_var InternalReferenceOf(const KIVIProduct_var& product) {
   return KIVPrdIsItARootProduct(reference) ? nullptr : reference;
 }
 
+/// Appends the product and one component for each reference below it, each behind those that it
+/// contains. `seen` has the references that are done: looking into each once makes no copies of
+/// what lies below, of which there may be a million.
+void AppendOneOfEach(const KIVIProduct_var& product, std::unordered_set<KIVIProduct_var>& seen,
+                     std::vector<KIVIProduct_var>& found) {
+  const KIVIProduct_var reference = product->GetReferenceProduct();
+  if (!reference || !seen.insert(reference).second) return;
+  for (const KIVIProduct_var component : TakeList(reference->GetChildren("KIVIProduct"))) {
+    AppendOneOfEach(component, seen, found);
+  }
+  found.push_back(product);
+}
+
 /// The instances of the reference in its own document, without those that the clipboard holds.
 std::vector<KIVIProduct_var> ComponentsMadeFrom(const KIVIProduct_var& reference) {
   std::vector<KIVIProduct_var> components;
@@ -269,9 +282,9 @@ HRESULT ReplaceAll(const std::vector<KIVIProduct_var>& components, const KIVIAPr
   for (const KIVIProduct_var& component : components) {
     if (component->IsNull()) continue;
     KIVIAProduct_var successor;
-    const HRESULT replaced =
-        KIVIAProducts_var(component->GetFatherProduct())
-            ->ReplaceProduct(KIVIAProduct_var(component), root, -1, successor.Out());
+    const HRESULT replaced = KIVIAProducts_var(component->GetFatherProduct())
+                                 ->ReplaceProduct(KIVIAProduct_var(component), root,
+                                                  /*allInstances=*/0, successor.Out());
     if (SUCCEEDED(result)) result = replaced;
   }
   return result;
@@ -361,10 +374,11 @@ class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
       result = S_OK;
       conflicts = nullptr;
       std::unordered_set<KIVIProduct_var> seen;
-      const auto all = TakeList(KIVIProduct_var(this)->GetAllChildren("KIVIProduct"));
-      for (const KIVIProduct_var component : all) {
-        const KIVIProduct_var reference = InternalReferenceOf(component);
-        if (!reference || !seen.insert(reference).second) continue;
+      std::vector<KIVIProduct_var> components;
+      AppendOneOfEach(this, seen, components);
+      if (!components.empty()) components.pop_back();  // this product itself
+      for (const KIVIProduct_var& component : components) {
+        if (!InternalReferenceOf(component)) continue;
         KIVIProduct_var root;
         const HRESULT moved = ExternalizeReferenceOf(component, root);
         if (root) newRoots.Append(KIVBaseUnknown_var(root));
