@@ -14,11 +14,14 @@
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVSlabs.h"
 #include "platform/tree/KIVINavigateObject.h"
+#include "product/bom/KIVAsmBom.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmBom.h"
@@ -27,6 +30,7 @@
 #include "product/interfaces/KIVIPrdDiscipline.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/interfaces/KIVIPrdVConnectors.h"
 #include "product/interfaces/KIVIPrdWorkMode.h"
@@ -482,6 +486,25 @@ Work SplitIntoDocuments(Team& team) {
   };
 }
 
+/// Of one part, with a column for each property that the user has added to it.
+Work ListPropertiesInABill(Team& team) {
+  const TestAssembly house("House");
+  const KIVIPrdProperties_var door = house.Add(house.Root(), "Door")->GetReferenceProduct();
+  KIVIParmPublisher_var properties;
+  Must(door->GetUserProperties(properties.Out(), /*create=*/1));
+  KIVListValKIVUnicodeString columns;
+  for (int i = 0; i < team.parts.Size(); ++i) {
+    columns.Append(Name("Property", i));
+    properties->Append(KIVICkeParmFactory_var(house.Container())->CreateString(columns[i + 1], ""));
+  }
+  return [house, columns] {
+    const KIVListValKIVUnicodeString usual = KIVAsmBom::GetProperties();
+    KIVAsmBom::SetProperties(columns);
+    EXPECT_EQ(KIVIAsmBom_var(house.Root())->ComputeBom(nullptr), BomComputed);
+    KIVAsmBom::SetProperties(usual);
+  };
+}
+
 /// Two assemblies above have placed what is in the one that goes.
 Work ReplaceThePlaced(Team& team) {
   const TestAssembly hall("Hall"), plant("Plant"), site("Site"), other("Other");
@@ -544,6 +567,7 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
       {"paste joined ones back", PasteJoinedOnesBack},
       {"join what is published again, and rename it", JoinAndRenameWhatIsPublishedAgain},
       {"give parts documents of their own", SplitIntoDocuments},
+      {"list the properties of a part in a bill", ListPropertiesInABill},
       {"load what the cache shows", LoadAllThatTheCacheShows},
       {"load one part in many assemblies on view", LoadOnePartEverywhere},
       {"replace the assembly of what is placed", ReplaceThePlaced},

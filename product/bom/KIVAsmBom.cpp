@@ -67,11 +67,12 @@ KIVUnicodeString QuantityText(const KIVIInstanceAttributes_var& product, int qua
 }
 
 /// The value of a property in a row; empty when the product has none.
-KIVUnicodeString PropertyText(const KIVIProduct_var& product, const KIVUnicodeString& column) {
+KIVUnicodeString PropertyText(const KIVIProduct_var& product, PrdAttributeValues& values,
+                              const KIVUnicodeString& column) {
   const PrdBomTexts& texts = PrdBomTexts::Get();
   if (column == texts.type) return PrdTypeNameOf(product);
   if (column == texts.source) return texts.sources[PrdSourceOf(product)];
-  return PrdAttributeOf(product, column, /*definitionOfReference=*/true).value_or("");
+  return values.Of(column);
 }
 
 KIVListValKIVUnicodeString ColumnNames(const KIVListValKIVAsmBomLine& rows, int position,
@@ -178,6 +179,7 @@ void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& prod
   const PrdBomTexts& texts = PrdBomTexts::Get();
   // The reference of a part may leave the session before the row is written to a sheet.
   KIVAsmBomLine row(type, first ? first : KIVBaseUnknown_var(product));
+  PrdAttributeValues values(product, columns, /*definitionOfReference=*/true);
   for (const KIVUnicodeString& column : columns) {
     if (column == texts.quantity) {
       row.AddOneElement(QuantityText(product, quantity));
@@ -185,7 +187,7 @@ void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& prod
       row.AddOneElement(NumberOf(product, first));
     } else {
       const KIVUnicodeString text =
-          column == texts.partNumber ? name : PropertyText(product, column);
+          column == texts.partNumber ? name : PropertyText(product, values, column);
       row.AddOneElement(text.IsEmpty() ? texts.blank : text);
     }
   }

@@ -64,8 +64,9 @@ class ReportWriter {
   void WriteProductLines(const KIVIProduct_var& product, int depth) {
     m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " +
                    KIVOnOneLine(product->GetPartNumber()) + "  ");
+    PrdAttributeValues values(product, m_columns, /*definitionOfReference=*/false);
     for (const KIVUnicodeString& column : m_columns) {
-      const KIVUnicodeString value = KIVOnOneLine(ValueOf(product, column));
+      const KIVUnicodeString value = KIVOnOneLine(ValueOf(product, values, column));
       if (!value.IsEmpty()) m_lines.Append(Indent(depth + 1) + column + ": " + value);
     }
     m_lines.Append(Indent(depth + 1));
@@ -77,13 +78,14 @@ class ReportWriter {
     m_lines.Append(Indent(depth + 1));
   }
 
-  KIVUnicodeString ValueOf(const KIVIProduct_var& product, const KIVUnicodeString& column) const {
+  KIVUnicodeString ValueOf(const KIVIProduct_var& product, PrdAttributeValues& values,
+                           const KIVUnicodeString& column) const {
     if (column == m_path) return PathOfReference(product);
     if (column == m_type) return PrdTypeNameOf(product);
     if (column == m_source) return PrdSourceText(PrdSourceOf(product));
     if (column == m_instanceName) return PrdIsReference(product) ? "" : PrdInstanceNameOf(product);
     if (column == m_number) return PrdNumberOf(product).value_or("");
-    return PrdAttributeOf(product, column, /*definitionOfReference=*/false).value_or("");
+    return values.Of(column);
   }
 
   KIVListValKIVUnicodeString& m_lines;

@@ -72,22 +72,32 @@ std::optional<KIVUnicodeString> PrdNumberOf(const KIVBaseUnknown_var& product) {
   return number->AsString();
 }
 
-std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
-                                               const KIVUnicodeString& displayName,
-                                               bool definitionOfReference) {
-  const KIVIAttributesDescription_var description(product);
-  KIVListValKIVAttributeInfos attributes;
-  if (!description || FAILED(description->List(&attributes, 1))) return {};
-  for (const KIVAttributeInfos& attribute : attributes) {
-    if (attribute.NLSName() != displayName) continue;
-    const bool ofReference = definitionOfReference && attribute.Name() == "Definition";
+void PrdAttributeValues::List() {
+  m_isListed = true;
+  const KIVIAttributesDescription_var description(m_product);
+  if (!description || FAILED(description->List(&m_attributes, 1))) return;
+  KIVListValKIVBaseUnknown_var found;
+  (void)KIVIPrdProperties_var(m_product)->FilterPropertiesByName(m_columns, found, /*userOnly=*/1);
+  for (int i = 1; i <= found.Size(); ++i) {
+    if (const KIVICkeParm_var property = found[i]) m_ofUser.try_emplace(m_columns[i], property);
+  }
+}
+
+KIVUnicodeString PrdAttributeValues::Of(const KIVUnicodeString& column) {
+  if (!m_isListed) List();
+  for (const KIVAttributeInfos& attribute : m_attributes) {
+    if (attribute.NLSName() != column) continue;
+    if (const auto own = m_ofUser.find(column); attribute.IsDynamic() && own != m_ofUser.end()) {
+      return own->second->AsString();
+    }
+    const bool ofReference = m_definitionOfReference && attribute.Name() == "Definition";
     const KIVIInstanceAttributes_var values =
-        ofReference ? product->GetReferenceProduct() : product;
+        ofReference ? m_product->GetReferenceProduct() : m_product;
     if (const KIVIValue_var value = values ? values->GetValue(attribute.Name()) : nullptr) {
       return value->AsString();
     }
   }
-  return {};
+  return "";
 }
 
 KIVUnicodeString PrdShownModelFile(const KIVIProduct_var& product) {

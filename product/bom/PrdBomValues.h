@@ -3,8 +3,11 @@
 // Reads the values of one product for bills and reports.
 
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 
+#include "platform/knowledge/KIVIAttributesDescription.h"
+#include "platform/knowledge/KIVICkeParm.h"
 #include "product/interfaces/KIVPrdForward.h"
 
 KIV_DECLARE(KIVDocument)
@@ -38,11 +41,28 @@ KIVUnicodeString PrdTypeNameOf(const KIVIProduct_var& product);
 /// The number of the product in the assembly, when it was numbered.
 std::optional<KIVUnicodeString> PrdNumberOf(const KIVBaseUnknown_var& product);
 
-/// The value of the attribute that has this name for the user. With `definitionOfReference`,
-/// "Definition" is read from the reference of an instance.
-std::optional<KIVUnicodeString> PrdAttributeOf(const KIVIProduct_var& product,
-                                               const KIVUnicodeString& displayName,
-                                               bool definitionOfReference);
+/// Reads attributes of one product by the names that the user sees. Lists them once for all columns
+/// of a row, at the first that is asked.
+class PrdAttributeValues {
+ public:
+  /// With `definitionOfReference`, "Definition" is read from the reference of an instance.
+  PrdAttributeValues(const KIVIProduct_var& product, const KIVListValKIVUnicodeString& columns,
+                     bool definitionOfReference)
+      : m_product(product), m_columns(columns), m_definitionOfReference(definitionOfReference) {}
+
+  /// Empty when the product has no such attribute.
+  KIVUnicodeString Of(const KIVUnicodeString& column);
+
+ private:
+  void List();
+
+  const KIVIProduct_var m_product;
+  const KIVListValKIVUnicodeString& m_columns;
+  const bool m_definitionOfReference;
+  bool m_isListed = false;
+  KIVListValKIVAttributeInfos m_attributes;
+  std::unordered_map<KIVUnicodeString, KIVICkeParm_var> m_ofUser;
+};
 
 /// The first file of the reference's default representation. Empty unless it is a legacy model, and
 /// the user wants the names of these files.
