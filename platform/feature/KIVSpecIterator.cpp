@@ -36,14 +36,21 @@ class InstanceIterator final : public KIVSpecIterator, public KIVSlabAllocated {
     return next;
   }
 
+  /// Whether instances of the feature can belong to the walk. A view may show a million copies of
+  /// which none was ever stored.
+  bool MayHaveWanted(const Feature& feature) const {
+    return m_depth != Depth::AllStored || feature.wasNumbered;
+  }
+
   Feature* Step() {
     // The instances of the feature given last are looked at only now: the caller may have made some
     // since.
-    if (m_last && m_last->instances) m_below.push_back({m_last, 0, {}});
+    if (m_last && m_last->instances && MayHaveWanted(*m_last)) m_below.push_back({m_last, 0, {}});
     Feature* next = nullptr;
     while (!m_below.empty() && !(next = NextOf(m_below.back()))) m_below.pop_back();
     if (!next && !(next = NextOf(m_top))) m_top.feature = nullptr;
     if (m_depth != Depth::Direct) m_last = next;
+    if (next && next->instances) Prefetch(next->instances.get());
     return next;
   }
 

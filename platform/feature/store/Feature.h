@@ -66,7 +66,7 @@ class Blanks : public KIVSlabAllocated {
   std::uint64_t m_other = 0;  // Asked for, and not blank.
 };
 
-struct Instances {
+struct Instances : KIVSlabAllocated {
   std::unique_ptr<Blanks> blanks;
   InstanceList alive;
   InstanceList others;

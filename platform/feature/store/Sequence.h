@@ -3,19 +3,26 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
+#include <memory>
+#include <utility>
 
 #include "platform/system/KIVSlabs.h"
 
 namespace kiv_feature {
 
-/// Borrowed items in the order of a distinct number that each carries, `Order::Of(item)`.
+/// Has the processor fetch the start of an object that is read soon. A walk over a million features
+/// mostly waits for memory.
+inline void Prefetch(const void* object) {
+  __builtin_prefetch(object);
+  __builtin_prefetch(static_cast<const char*>(object) + 64);
+}
+
+/// A Sequence that has had more than one item.
 ///
 /// The items lie in chunks, so a change moves a few hundred pointers at most, and a Fenwick tree
 /// over the sizes of the chunks turns an index into an item and back. All of it is logarithmic.
-/// With an `Order` that can also `Set` the number, it serves as a list: InsertAt chooses the
-/// number.
 template <class T, class Order>
-class Sequence {
+class LongSequence : public KIVSlabAllocated {
  public:
   /// Remembers where the last search ended. Any value is valid.
   struct Hint {
@@ -59,7 +66,9 @@ class Sequence {
       hint = staysInChunk ? Hint{hint.chunk, hint.offset + 1} : Hint{hint.chunk + 1, 0};
       if (!IsFirstFrom(number, hint)) hint = Search(number);
     }
-    return m_chunks[hint.chunk].items[hint.offset];
+    const KIVSlabVector<T*>& items = m_chunks[hint.chunk].items;
+    if (hint.offset + 1 < items.size()) Prefetch(items[hint.offset + 1]);
+    return items[hint.offset];
   }
 
   T* Find(std::int64_t number) const {
@@ -288,6 +297,88 @@ class Sequence {
   KIVSlabVector<Chunk> m_chunks;
   mutable KIVSlabVector<int> m_tree;  // Empty until an index is asked for, and after a split.
   int m_size = 0;
+};
+
+/// Borrowed items in the order of a distinct number that each carries, `Order::Of(item)`. With an
+/// `Order` that can also `Set` the number, it serves as a list: InsertAt chooses the number.
+///
+/// Most have one item, as a component that one place shows. That one takes no memory of its own,
+/// and a walk over a million of them finds it in one step.
+template <class T, class Order>
+class Sequence : public KIVSlabAllocated {
+ public:
+  using Hint = typename LongSequence<T, Order>::Hint;
+
+  int Size() const { return m_long ? m_long->Size() : m_only != nullptr; }
+  bool IsEmpty() const { return Size() == 0; }
+  T* Last() const { return m_long ? m_long->Last() : m_only; }
+
+  /// `visit` must not change the sequence.
+  template <class Visit>
+  void ForEach(const Visit& visit) const {
+    if (m_long) return m_long->ForEach(visit);
+    if (m_only) visit(*m_only);
+  }
+
+  /// Whether an item passes the test, which must not change the sequence. Looks at both ends first.
+  template <class Test>
+  bool HasAny(const Test& test) const {
+    return m_long ? m_long->HasAny(test) : m_only && test(std::as_const(*m_only));
+  }
+
+  /// The first item whose number is at least `number`; null when there is none. A walk that passes
+  /// the same hint to each call takes constant time for a step, even if the sequence changes
+  /// between two steps.
+  T* From(std::int64_t number, Hint& hint) const {
+    if (m_long) return m_long->From(number, hint);
+    return m_only && Order::Of(*m_only) >= number ? m_only : nullptr;
+  }
+
+  T* Find(std::int64_t number) const {
+    if (m_long) return m_long->Find(number);
+    return m_only && Order::Of(*m_only) == number ? m_only : nullptr;
+  }
+
+  /// The item at the index, from 0, which must exist.
+  T& At(int index) const { return m_long ? m_long->At(index) : *m_only; }
+
+  /// The index of the item, from 0. The item must be in the sequence.
+  int IndexOf(const T& item) const { return m_long ? m_long->IndexOf(item) : 0; }
+
+  void Insert(T& item) {
+    if (!m_only && !m_long) {
+      m_only = &item;
+    } else {
+      Lengthen().Insert(item);
+    }
+  }
+
+  /// Takes out the item, which must be in the sequence.
+  void Erase(const T& item) {
+    if (m_long) return m_long->Erase(item);
+    m_only = nullptr;
+  }
+
+  /// Inserts the item at the index, 0 to Size(), and gives it a number that fits there.
+  void InsertAt(int index, T& item) {
+    if (IsEmpty()) {
+      Order::Set(item, 0);
+      return Insert(item);
+    }
+    Lengthen().InsertAt(index, item);
+  }
+
+ private:
+  LongSequence<T, Order>& Lengthen() {
+    if (!m_long) {
+      m_long = std::make_unique<LongSequence<T, Order>>();
+      m_long->Insert(*std::exchange(m_only, nullptr));
+    }
+    return *m_long;
+  }
+
+  T* m_only = nullptr;  // Null as soon as there is a long one.
+  std::unique_ptr<LongSequence<T, Order>> m_long;
 };
 
 /// The order of lists, whose items have a member `place`.
