@@ -11,6 +11,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVDiaNoEngine.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -27,9 +28,11 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
+#include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
@@ -152,6 +155,18 @@ void TellConnections(KIVIProduct_var product) {
   }
 }
 
+/// Whether the product or an instance of it has connectors. What is not stored shows only those of
+/// another instance.
+bool HaveConnectors(const KIVIProduct_var& product) {
+  KIVSpecIterator* walk = nullptr;
+  (void)KIVPrdServices::GetAllConcreteInstances(KIVISpecObject_var(product), walk);
+  const std::unique_ptr<KIVSpecIterator> stored(walk);
+  for (KIVBaseUnknown_var each; SUCCEEDED(stored->Next(each));) {
+    if (KIVSpecStructure::SizeOf(each, kPrdKeys.ASMPRODUCT_Connectors) > 0) return true;
+  }
+  return false;
+}
+
 /// One request to load. It loads each reference once, and remembers references that it has refused.
 class Loader {
  public:
@@ -167,7 +182,8 @@ class Loader {
       result = Load(product);
     });
     for (const KIVIProduct_var& reference : m_toAnnounce) {
-      if (!reference->IsNull()) PrdForEachInstance(reference, TellConnections);
+      if (reference->IsNull() || !HaveConnectors(reference)) continue;
+      PrdForEachInstance(reference, TellConnections);
     }
     PrdEmptyUndo(KIVDiaNoEngine::GetNoEngine());
     return result;
@@ -193,12 +209,15 @@ class Loader {
  private:
   HRESULT Load(const KIVIProduct_var& product) {
     if (IsRefused(product)) return S_OK;
-    if (PrdIsOnlyVisualized(product, KIVISpecObject_var(product))) return LoadFromCache(product);
-    if (m_loaded.contains(product->GetReferenceProduct())) return S_OK;
+    const bool isDrawnByCache = PrdIsOnlyVisualized(product, KIVISpecObject_var(product));
+    if (!isDrawnByCache && m_loaded.contains(product->GetReferenceProduct())) return S_OK;
 
-    const HRESULT result = KIVPrdNewVisuMode() ? LoadLevelByLevel(product) : LoadWhole(product);
+    const HRESULT result = isDrawnByCache        ? LoadFromCache(product)
+                           : KIVPrdNewVisuMode() ? LoadLevelByLevel(product)
+                                                 : LoadWhole(product);
     if (IsRefused(product)) return result;
     if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
+      m_loaded.insert(reference);
       m_toAnnounce.push_back(reference);
     }
     return result;
@@ -295,10 +314,9 @@ class Loader {
   HRESULT CheckUsers(const KIVIProduct_var& reference, KIVDocument* newUser) {
     std::unordered_set<KIVDocument*> users{newUser};
     if (!WasPresent(PrdDocumentOf(reference)) && !m_arrived.contains(reference)) {
-      for (const KIVBaseUnknown_var& instance :
-           TakeAll(KIVSpecListAllInstances(KIVISpecObject_var(reference)))) {
+      PrdForEachInstance(reference, [&](const KIVBaseUnknown_var& instance) {
         users.insert(PrdDocumentOf(instance));
-      }
+      });
     }
     for (KIVDocument* const user : users) {
       if (m_insertable.contains({user, reference})) continue;

@@ -8,6 +8,7 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/system/KIVHashTable.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
@@ -76,26 +77,33 @@ class LinkCollector {
   std::unordered_set<KIVIProduct_var> m_entered;
 };
 
-/// Whether fathers are flexible. Found once for each, since all parts of a load can have the same
-/// fathers.
-using SoftFathers =
-    std::unordered_map<KIVIProduct_var, bool, std::hash<KIVIProduct_var>, std::equal_to<>,
-                       KIVSlabAllocator<std::pair<const KIVIProduct_var, bool>>>;
+/// A component of a rigid assembly goes out of date with the assembly, and needs no inputs of its
+/// own.
+enum class Father { Reference, Flexible, Rigid };
+
+Father KindOf(const KIVIProduct_var& father) {
+  if (!father) return Father::Rigid;
+  if (IsSoft(father)) return Father::Flexible;
+  return SUCCEEDED(father->IsReference()) ? Father::Reference : Father::Rigid;
+}
+
+/// Found once for each father, since all parts of a load can have the same ones.
+using Fathers =
+    std::unordered_map<KIVBaseUnknown_var, Father, std::hash<KIVBaseUnknown_var>, std::equal_to<>,
+                       KIVSlabAllocator<std::pair<const KIVBaseUnknown_var, Father>>>;
 
 /// Makes the instances of the reference go out of date with it. False when there is no reference.
-bool PrdLinkAllInstances(const KIVISpecObject_var& reference, SoftFathers& isSoft) {
+bool PrdLinkAllInstances(const KIVISpecObject_var& reference, Fathers& fathers) {
   if (!reference) return false;
   std::optional<bool> isUpToDate;  // found when the first instance needs it
-  PrdForEachInstanceInUse(reference, [&](const KIVIProduct_var& instance) {
-    const KIVIProduct_var father = instance ? instance->GetFatherProduct() : nullptr;
+  PrdForEachInstanceInUse(reference, [&](const KIVBaseUnknown_var& instance) {
+    KIVBaseUnknown* const father = KIVSpecStructure::FatherOf(instance);
     if (!father) return;
-    const auto [known, isNew] = isSoft.try_emplace(father);
-    if (isNew) known->second = IsSoft(father);
-    // A component of a rigid assembly goes out of date with the assembly, and needs no inputs of
-    // its own.
-    if (!known->second && FAILED(father->IsReference())) return;
+    const auto [known, isNew] = fathers.try_emplace(father);
+    if (isNew) known->second = KindOf(father);
+    if (known->second == Father::Rigid) return;
     const KIVAsmPartUpdtCalls_var inputs(instance);
-    if (!inputs || !inputs->NeedToFollowItsRef(known->second)) return;
+    if (!inputs || !inputs->NeedToFollowItsRef(known->second == Father::Flexible)) return;
     if (!isUpToDate) isUpToDate = reference->IsUpToDate();
     inputs->FollowItsRef(*isUpToDate);
   });
@@ -132,9 +140,9 @@ HRESULT KIVPrdUpdateServices::RemoveUpdateLinks(const KIVIProduct_var& product) 
 
 HRESULT KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(KIVListValKIVISpecObject_var& references) {
   HRESULT result = E_FAIL;
-  SoftFathers isSoft;
+  Fathers fathers;
   for (const KIVISpecObject_var& reference : references) {
-    if (PrdLinkAllInstances(reference, isSoft)) result = S_OK;
+    if (PrdLinkAllInstances(reference, fathers)) result = S_OK;
   }
   return result;
 }
