@@ -158,7 +158,7 @@ class KIVDocumentLoadMode final : public KIVILoadMode {
   HRESULT SetLoadMode(const KIVUnicodeString& mode, int) override {
     if (IsNull()) return E_FAIL;
     m_mode = mode;
-    KIVDownCast<KIVDocument>(*GetImpl()).State().isInProdMode = mode == "ProdMode";
+    KIVDownCast<KIVDocument>(*GetImpl()).State().tellsOfEdit = true;
     return S_OK;
   }
 

@@ -34,9 +34,8 @@ void KIVDocumentState::MarkChanged() {
   if (stage != Stage::Open) return;
   dirty = 1;
   modified = KIVTime().GetTimeInSeconds();
-  if (std::exchange(isInProdMode, false)) {
-    DispatchCallbacks(KIVSession::GetPtrSession(), KIVSession::EDIT_IN_PROD_MODE, nullptr,
-                      &document);
+  if (std::exchange(tellsOfEdit, false)) {
+    DispatchCallbacks(KIVSession::GetPtrSession(), KIVSession::FIRST_EDIT, nullptr, &document);
   }
 }
 

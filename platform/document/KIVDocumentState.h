@@ -54,8 +54,8 @@ struct KIVDocumentState final : KIVFeatureHost {
   KIVUnicodeString savingAs;  ///< The path that a save under way will give it.
   KIVUnicodeString behind;    ///< KIVDocId::FileBehind of its path; KIVDocumentTable sets it.
   long long modified = 0;
-  int dirty = 0;              ///< See KIVDocument::GetDirty.
-  bool isInProdMode = false;  ///< Until its next change: see EDIT_IN_PROD_MODE.
+  int dirty = 0;             ///< See KIVDocument::GetDirty.
+  bool tellsOfEdit = false;  ///< Until its next change: see FIRST_EDIT.
   bool isSaved = false;
   bool isReadOnly = false;
   bool isReadOnlyByFile = false;  ///< ComputeReadOnly has found that the file may not be written.

@@ -12,7 +12,7 @@
 
 const char* const KIVSession::START_OPEN = "KIVSessionStartOpen";
 const char* const KIVSession::END_OPEN = "KIVSessionEndOpen";
-const char* const KIVSession::EDIT_IN_PROD_MODE = "KIVSessionEditInProdMode";
+const char* const KIVSession::FIRST_EDIT = "KIVSessionFirstEdit";
 const char* const KIVSession::UNLOAD = "KIVSessionUnload";
 
 KIV_DEFINE_CLASS(KIVSession, KIVBaseUnknown, KIVImplementation)

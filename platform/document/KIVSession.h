@@ -28,9 +28,9 @@ class KIVSession : public virtual KIVBaseUnknown {
   /// Sent for an unload, and for a forced close of a document at which others still point: with a
   /// KIVBeginDocUnloadNotif before the documents are closed, and a KIVEndDocUnloadNotif afterwards.
   static const char* const UNLOAD;
-  /// Sent once when a document in "ProdMode" is changed, in the midst of that change. The document
-  /// is the object sent.
-  static const char* const EDIT_IN_PROD_MODE;
+  /// Sent when a document is changed for the first time since its work mode was set, in the midst
+  /// of that change. The document is the object sent.
+  static const char* const FIRST_EDIT;
 };
 
 KIV_DECLARE(KIVEndOpenNotification)

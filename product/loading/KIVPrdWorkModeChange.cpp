@@ -84,7 +84,8 @@ bool MayBePointedAt(const KIVBaseUnknown_var& product) {
 /// The visualization file of a loaded part. Null when there is none of its present state.
 const KIVDocument* PictureOf(const KIVIProduct_var& reference) {
   const KIVDocument* const part = PrdDocumentOf(reference);
-  return part ? KIVVisualizationFile::GetInSession(part->GetDocId()) : nullptr;
+  if (!part || part->HasEdits()) return nullptr;
+  return KIVVisualizationFile::GetInSession(part->GetDocId());
 }
 
 void Unload(const std::vector<KIVDocument_var>& documents) {
@@ -269,7 +270,7 @@ class WorkModeChange {
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
       // Components may only keep a picture that shows the present state of the part. Somebody else
       // may have saved the part since they were drawn.
-      const KIVDocument* const picture = m_mode == kPrdProdMode ? PictureOf(*reference) : nullptr;
+      const KIVDocument* const picture = m_mode != kPrdBRepMode ? PictureOf(*reference) : nullptr;
       PrdForEachInstanceInUse(*reference, [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
         const bool keepsPicture = IsToDesign() ? picture && PrdShowsPicture(instance, picture)
@@ -326,6 +327,12 @@ class WorkModeChange {
       }
       if (IsToDesign() && !HasMemoryFor(PrdStepRevisualize)) return;
       (void)revisualize.Visit(instance);  // fails when the instance shows nothing
+    }
+    // The user is about to work on this product. Its parts may have a million places elsewhere,
+    // which go on showing the pictures.
+    if (m_mode == kPrdEditMode && m_product) {
+      PrdShowPartsForPictures({m_product});
+      PrdShowPartsForPictures(PrdListPresentBelow(m_product));
     }
   }
 

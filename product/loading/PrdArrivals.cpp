@@ -43,23 +43,38 @@ constexpr const char* kEndOfManagedOpen = "KIVPrdEndOpenYUFNotification";
 struct AtTheDoor {
   /// References that were connected before the end of their open.
   std::unordered_set<KIVIProduct_var> welcomed;
-  /// Parts in "ProdMode" that were edited since the last end of a transaction.
+  /// Parts that were edited for the first time since the last end of a transaction.
   std::vector<KIVDocument_var> edited;
 };
 
-/// A part in "ProdMode" is drawn from its visualization file, which does not show an edit. When the
-/// user has edited such a part, it changes to the design mode.
-void SwitchEditedToDesign(KIVCommand*, int, void*) {
+/// The instances of these references that a view shows.
+KIVListValKIVBaseUnknown_var ShownInstancesOf(const KIVListValKIVBaseUnknown_var& references) {
+  KIVListValKIVBaseUnknown_var shown;
+  for (const KIVBaseUnknown_var& reference : references) {
+    for (const KIVIProduct_var& instance : PrdListVisualizableInstances(reference)) {
+      shown.Append(instance);
+    }
+  }
+  return shown;
+}
+
+/// A part is drawn from its visualization file until it is edited, since the file does not show an
+/// edit. When the user has edited such a part, it also changes to the design mode.
+void DrawEdited(KIVCommand*, int, void*) {
   for (const KIVDocument_var& part : std::exchange(KIVSessionState<AtTheDoor>().edited, {})) {
     // The part changes to "EditMode" even if the command was taken back, since a document announces
     // only its first edit.
-    const KIVIProduct_var root = part->IsNull() ? nullptr : PrdGiveDocRootProduct(part);
-    if (root) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);  // loaded already
+    KIVIProduct_var root = part->IsNull() ? nullptr : PrdGiveDocRootProduct(part);
+    if (!root) continue;
+    KIVUnicodeString mode;
+    (void)KIVPrdWorkModeServices::CurrentWorkMode(mode, root);  // loaded, so it has one
+    if (mode != kPrdEditMode) (void)KIVPrdWorkModeServices::ChangeWorkMode(kPrdEditMode, root);
+    PrdShowPartsForPictures(ShownInstancesOf({root}));
   }
 }
 
-const KIVApplication::Hook kSwitchesAtEachEnd([](KIVApplication& application) {
-  application.Subscribe(KIVTransactionEnd, nullptr, nullptr, SwitchEditedToDesign);
+const KIVApplication::Hook kDrawsAtEachEnd([](KIVApplication& application) {
+  application.Subscribe(KIVTransactionEnd, nullptr, nullptr, DrawEdited);
 });
 
 class Door : public virtual KIVBaseUnknown {
@@ -68,7 +83,7 @@ class Door : public virtual KIVBaseUnknown {
     KIVSession* const session = KIVSession::GetPtrSession();
     AddCallback(this, session, KIVSession::END_OPEN, &Door::OnEndOpen);
     AddCallback(this, session, KIVSession::UNLOAD, &Door::OnUnload);
-    AddCallback(this, session, KIVSession::EDIT_IN_PROD_MODE, [](auto, void* document, auto...) {
+    AddCallback(this, session, KIVSession::FIRST_EDIT, [](auto, void* document, auto...) {
       KIVSessionState<AtTheDoor>().edited.emplace_back(static_cast<KIVDocument*>(document));
     });
     AddCallback(this, KIVPrdGetRootEventDispatcher(), kEndOfManagedOpen,
@@ -184,17 +199,6 @@ void MakeVisualizationFiles(const KIVListPtrKIVDocument& newcomers) {
   // The errors have been reported already.
   KIVPrdPrivateServices::ReleaseError(PrdMakeVisualizationFiles(shown, made));
   PrdReportShownNamesakes(known, shown);
-}
-
-/// The instances of these references that a view shows.
-KIVListValKIVBaseUnknown_var ShownInstancesOf(const KIVListValKIVBaseUnknown_var& references) {
-  KIVListValKIVBaseUnknown_var shown;
-  for (const KIVBaseUnknown_var& reference : references) {
-    for (const KIVIProduct_var& instance : PrdListVisualizableInstances(reference)) {
-      shown.Append(instance);
-    }
-  }
-  return shown;
 }
 
 }  // namespace

@@ -193,8 +193,9 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 }
 
 bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file) {
-  if (!PrdHasKeptPicture(component)) return false;
-  const auto view = KIVI3DGeoVisu_var::Existing(PrdGetVirtualRep(component));
+  const auto state = KIVProductExtCalls_var::Existing(component);
+  if (!state || !state->ShowsVirtualRep()) return false;
+  const auto view = KIVI3DGeoVisu_var::Existing(state->GetVirtualRep());
   const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
   return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
          (!file || drawn->GetChild(1)->GetModelObject() == file->GetImpl()) &&
@@ -212,6 +213,13 @@ bool PrdKeepsPicture(const KIVIProduct_var& component) {
 bool PrdHasKeptPicture(const KIVIProduct_var& component) {
   const auto state = KIVProductExtCalls_var::Existing(component);
   return state && state->ShowsVirtualRep();
+}
+
+void PrdShowPartsForPictures(const KIVListValKIVBaseUnknown_var& components) {
+  const KIVDrawing drawing;
+  for (const KIVBaseUnknown_var& component : components) {
+    if (PrdHasKeptPicture(component)) (void)PrdActiveRepOf(component);  // it turns when asked
+  }
 }
 
 void PrdTellOfKeptPictures(const KIVListValKIVBaseUnknown_var& components, bool hasCome) {

@@ -72,18 +72,21 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 // They draw what exists now. They do not change which shapes a product has chosen to show.
 
 /// Whether the component is drawn from the visualization file of its part, and has chosen no other
-/// shape. In "ProdMode" the part looks the same as this file. So when the part is loaded or
-/// unloaded in that mode, its components are not redrawn, of which there may be a million. They are
-/// redrawn when the part is edited, when a program asks what they show, and when the user picks on
-/// them.
-/// With `file`, the document of a visualization file, answers false for a component that is drawn
-/// from another file, such as one made from an older version of the part.
+/// shape. Until the part is edited, it looks the same as this file. So when the part is loaded or
+/// unloaded, its components are not redrawn, of which there may be a million: in "ProdMode" none,
+/// in "EditMode" only those of the product that changes its mode. The others are redrawn when the
+/// part is edited, when a program asks what they show, and when the user picks on them. With
+/// `file`, the document of a visualization file, answers false for a component that is drawn from
+/// another file, such as one made from an older version of the part.
 bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file = nullptr);
 /// PrdShowsPicture, for a component whose part is loaded in "ProdMode".
 bool PrdKeepsPicture(const KIVIProduct_var& component);
 /// Whether the component has kept its picture since its part was loaded. Costs less than
 /// PrdKeepsPicture, which decides that at the load.
 bool PrdHasKeptPicture(const KIVIProduct_var& component);
+
+/// Has those of the components that have kept the picture of their part show the part itself.
+void PrdShowPartsForPictures(const KIVListValKIVBaseUnknown_var& components);
 
 /// For components that go on showing their visualization file: tells the subscribers that the part
 /// was loaded, or will be unloaded. Redraws their tree nodes after a load.

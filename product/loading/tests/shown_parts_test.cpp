@@ -351,4 +351,15 @@ TEST_F(ShownParts, AreDrawnAnewWhenTheyAreEdited) {
   EXPECT_EQ(view.Shapes(), "5 design, 4 cache");
 }
 
+TEST_F(ShownParts, AreDrawnAnewWhereverTheyAreWhenOneAssemblyIsInDesignMode) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Find("Pump.1"), "EditMode"));
+  EXPECT_EQ(view.Shapes(), "3 design, 4 cache");
+  application.Do([&] { bolt.AddBox(9, 9, 9); });  // a second one in each of four places
+  EXPECT_EQ(view.Shapes(), "9 design, 2 cache");
+  bolt.Undo();
+  EXPECT_EQ(view.Shapes(), "5 design, 2 cache");
+}
+
 }  // namespace

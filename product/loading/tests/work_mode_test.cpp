@@ -66,7 +66,7 @@ TEST_F(Loading, OneSubAssemblyGoesToDesignModeAndBack) {
     EXPECT_THAT(LoadedParts(), ElementsAre("Bolt", "Seal"));
     EXPECT_EQ(ModeOf(line.Find("Pump.2/Bolt.2")), "EditMode");
     EXPECT_EQ(ModeOf(line.Find("Motor.1")), "VisuMode");
-    EXPECT_EQ(view.Shapes(), "6 design, 1 cache");
+    EXPECT_EQ(view.Shapes(), "3 design, 4 cache");  // "Pump.2" keeps the pictures of its parts
     EXPECT_TRUE(pump.Document()->IsDocForUndo(bolt.Document()));
 
     EXPECT_EQ(Switch(line.Find("Pump.1"), "VisuMode"), S_OK);
