@@ -20,6 +20,10 @@ std::size_t RoundUp(std::size_t bytes, std::size_t unit) {
   return (bytes + unit - 1) / unit * unit;
 }
 
+/// The size of the block that a slab gives for `bytes`. A quarter more at most, which leaves few
+/// sizes, and so few slabs that are nearly empty.
+std::size_t SharedSize(std::size_t bytes) { return RoundUp(bytes, std::bit_ceil(bytes) / 8); }
+
 /// Asks the system for whole regions. Maps one region more than needed, and keeps the part that is
 /// aligned.
 char* MapRegions(std::size_t bytes) {
@@ -156,17 +160,16 @@ bool KIVSlabs::IsForHeap(std::size_t bytes) {
   return !kIsOn || bytes == 0 || (bytes > kLargestInSlab && bytes < kSlabSize);
 }
 
-// Rounds sizes up to a power of two, so that few slabs are nearly empty.
 void* KIVSlabs::TakeLarge(std::size_t bytes) {
   if (IsForHeap(bytes)) return ::operator new(bytes);
-  return bytes <= kLargestInSlab ? TakeFromSlab(std::bit_ceil(bytes)) : Regions::Get().Take(bytes);
+  return bytes <= kLargestInSlab ? TakeFromSlab(SharedSize(bytes)) : Regions::Get().Take(bytes);
 }
 
 void KIVSlabs::GiveLarge(void* block, std::size_t bytes) noexcept {
   if (IsForHeap(bytes)) {
     ::operator delete(block);
   } else if (bytes <= kLargestInSlab) {
-    GiveToSlab(block, std::bit_ceil(bytes));
+    GiveToSlab(block, SharedSize(bytes));
   } else {
     Regions::Get().Give(block, bytes);
   }

@@ -38,7 +38,7 @@ class KIVSlabs {
 
   static constexpr std::size_t kSlabSize = 1 << 16;  // Also its alignment.
   static constexpr std::size_t kLargestSmall = 512;
-  static constexpr std::size_t kLargestInSlab = 4096;
+  static constexpr std::size_t kLargestInSlab = 5 << 12;  // Three of these fill a slab.
   // Under the address sanitizer slabs are off, since memory that is used again would hide a use
   // after release. How the library was built counts for programs, too, since they free what it has
   // allocated.

@@ -1,11 +1,12 @@
 #include "platform/feature/store/CopyTable.h"
 
 #include "platform/feature/store/Feature.h"
+#include "platform/system/KIVSlabs.h"
 
 namespace kiv_feature {
 
 CopyTable::~CopyTable() {
-  if (IsTable()) ::operator delete(Table());
+  if (IsTable()) KIVSlabs::Give(Table(), BytesFor(Table()->capacity));
 }
 
 void CopyTable::Insert(Feature& copy) {
@@ -39,7 +40,7 @@ void CopyTable::Erase(const Feature& copy) {
 }
 
 void CopyTable::Grow(std::uint32_t capacity) {
-  void* const memory = ::operator new(sizeof(Header) + capacity * sizeof(Feature*));
+  void* const memory = KIVSlabs::Take(BytesFor(capacity));
   CopyTable old;
   old.m_word = m_word;
   m_word = reinterpret_cast<std::uintptr_t>(::new (memory) Header{capacity, 0}) + 1;

@@ -57,6 +57,9 @@ class CopyTable {
     std::uint32_t count;
   };
 
+  static std::size_t BytesFor(std::uint32_t capacity) {
+    return sizeof(Header) + capacity * sizeof(Feature*);
+  }
   bool IsTable() const { return m_word & 1; }
   Feature* Only() const { return reinterpret_cast<Feature*>(m_word); }
   Header* Table() const { return reinterpret_cast<Header*>(m_word - 1); }

@@ -68,7 +68,7 @@ TEST(Slabs, BlocksNeverOverlapAndEmptySlabsGoBack) {
     taken.pop_back();
   };
   constexpr std::size_t kSizes[] = {1, 24, 41, 512, 513};
-  constexpr std::size_t kRareSizes[] = {0, 4096, 4097, 65'536, 65'537, 1 << 21, (1 << 21) + 1};
+  constexpr std::size_t kRareSizes[] = {0, 20'480, 20'481, 65'536, 65'537, 1 << 21, (1 << 21) + 1};
   while (taken.size() < taken.capacity()) {
     const std::size_t bytes = random() % 500 == 0 ? kRareSizes[random() % std::size(kRareSizes)]
                                                   : kSizes[random() % std::size(kSizes)];
