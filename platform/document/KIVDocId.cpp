@@ -94,7 +94,7 @@ KIVUnicodeString KIVDocId::GetIdentifier() const {
 }
 
 KIVUnicodeString KIVDocId::GetDisplayName() const {
-  return m_name.IsEmpty() ? KIVUnicodeString(m_type + std::to_string(m_number)) : FileOf(m_name);
+  return m_name.IsEmpty() ? m_type + std::to_string(m_number) : FileOf(m_name);
 }
 
 KIVIDocEnvironment* KIVDocId::GetDocEnvironment() const {

@@ -51,7 +51,7 @@ class KIVDocId final : public KIVIDocId {
   KIVUnicodeString NumberName() const;
 
   KIVUnicodeString m_name;
-  KIVString m_type;
+  KIVUnicodeString m_type;
   KIVDocument* m_document = nullptr;
   int m_number = 0;
   bool m_isDisplaced = false;

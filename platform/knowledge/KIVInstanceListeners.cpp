@@ -1,20 +1,32 @@
 #include "platform/knowledge/KIVInstanceListeners.h"
 
-#include <unordered_map>
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 namespace {
 
-/// How many listeners of the process hear each event; those that hear all events are counted under
-/// the empty name. Kept in no session state, since listeners may outlast the session.
-std::unordered_map<KIVUnicodeString, int>& Heard() {
-  static auto& heard = *new std::unordered_map<KIVUnicodeString, int>;
+struct Event {
+  KIVUnicodeString name;  ///< Empty for the listeners that hear all events.
+  int listeners = 0;
+};
+
+/// The events that somebody in the process hears. There are few, and every command asks for some,
+/// so they are compared one by one. Kept in no session state, since listeners may outlast the
+/// session.
+std::vector<Event>& Heard() {
+  static auto& heard = *new std::vector<Event>;
   return heard;
 }
 
+void Join(const KIVUnicodeString& event) {
+  const auto heard = std::ranges::find(Heard(), event, &Event::name);
+  heard != Heard().end() ? (void)++heard->listeners : Heard().push_back({event, 1});
+}
+
 void Leave(const KIVUnicodeString& event) {
-  const auto heard = Heard().find(event);
-  if (heard != Heard().end() && --heard->second == 0) Heard().erase(heard);
+  const auto heard = std::ranges::find(Heard(), event, &Event::name);
+  if (heard != Heard().end() && --heard->listeners == 0) Heard().erase(heard);
 }
 
 }  // namespace
@@ -23,7 +35,7 @@ HRESULT KIVInstanceListeners::Add(KIVIInstanceListener* listener) {
   if (!listener) return E_POINTER;
   if (m_listeners.Locate(listener)) return S_OK;
   m_listeners.Append(listener);
-  ++Heard()[listener->OnlyEvent()];
+  Join(listener->OnlyEvent());
   return S_OK;
 }
 
@@ -40,11 +52,9 @@ void KIVInstanceListeners::Clear() {
 }
 
 int KIVInstanceListeners::CountHearing(const KIVUnicodeString& event) {
-  static const KIVUnicodeString kAll;
   int count = 0;
-  for (const KIVUnicodeString* const name : {&event, &kAll}) {
-    const auto heard = Heard().find(*name);
-    if (heard != Heard().end()) count += heard->second;
+  for (const Event& heard : Heard()) {
+    if (heard.name.IsEmpty() || heard.name == event) count += heard.listeners;
   }
   return count;
 }

@@ -14,7 +14,6 @@
 #include "platform/document/KIVIExternalLinks.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/document/KIVStoredLinks.h"
-#include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecStructure.h"
@@ -154,7 +153,7 @@ unsigned char KIVPrdRealPrivateServices::CyclicityTestForShapeActivation(
 bool PrdContains(const KIVIProduct_var& outer, const KIVIProduct_var& inner) {
   if (!outer || !inner) return false;
   if (outer == inner) return true;
-  if (!KIVISpecAttrAccess_var(outer)->HasValue(kPrdKeys.ASMPRODUCT_Component)) return false;
+  if (KIVSpecStructure::SizeOf(outer, kPrdKeys.ASMPRODUCT_Component) <= 0) return false;
   // The search upwards cannot pass through an assembly that is not loaded.
   if (KIVAnyLinkToAssemblyWaits()) return Uses(outer, inner);
   // Searches down from `outer` and up from `inner` in turn, until one of the two ends. A large

@@ -7,7 +7,6 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIAlias.h"
 #include "platform/feature/KIVIOsmExtendable.h"
-#include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVICkeSignature.h"
@@ -29,7 +28,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
-#include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
@@ -144,16 +142,6 @@ HRESULT CheckDocuments(KIVDocument* receiving, KIVDocument* inserted, bool isLoa
   return reportsConflicts && PrdPartNumberCheck() ? CheckPartNumbers(receiving, inserted) : S_OK;
 }
 
-/// Whether the last component of `reference` is an instance of `other`. Users mostly add several
-/// instances of one reference, and only the first has to be checked for a circle.
-bool HasLast(const KIVIProduct_var& reference, const KIVIProduct_var& other) {
-  KIVISpecAttrKey* const components = kPrdKeys.ASMPRODUCT_Component;
-  const int count = KIVSpecStructure::SizeOf(reference, components);
-  const KIVBaseUnknown* const last =
-      count > 0 ? KIVSpecStructure::ElementAt(reference, components, count) : nullptr;
-  return last && KIVSpecStructure::StartUpOf(last) == other.GetComponent();
-}
-
 bool HoldsManagedData(KIVDocument* document) {
   const KIVIProduct_var root = PrdGiveDocRootProduct(document);
   KIVIZLCDataObject_var data;
@@ -201,9 +189,7 @@ HRESULT PrdRefuseComponents(const KIVIProduct_var& father) {
 
 void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_var& father) {
   PrdCheckPlacement(reference, PrdDocumentOf(father));
-  if (!HasLast(father, reference) && PrdContains(reference, father)) {
-    PrdNewError<KIVInputError>("ProductERR_35")->raise();
-  }
+  if (PrdContains(reference, father)) PrdNewError<KIVInputError>("ProductERR_35")->raise();
 }
 
 HRESULT KIVPrdDocServices::IsInsertPossible(KIVIProduct* father, KIVIProduct* product,
@@ -261,11 +247,12 @@ HRESULT KIVPrdDocServices::IsInsertPossibleForSafeSave(KIVDocument* receiving,
   if (!receiving || !inserted) return PrdFailure();
   const KIVIPrdPLMPersistency_var outer(receiving), inner(inserted);
   int isOuterHosted = 0, isInnerHosted = 0;
-  if (!outer || !inner || KIVIsEnvSetOnce("KQ9PRDUNSETSAFESAVE") ||
-      FAILED(outer->get_PersistencyMode(isOuterHosted)) ||
+  if (!outer || !inner || FAILED(outer->get_PersistencyMode(isOuterHosted)) ||
       FAILED(inner->get_PersistencyMode(isInnerHosted))) {
     return S_OK;
   }
+  const bool isWithinOne = inserted == receiving && !isOuterHosted;
+  if (isWithinOne || KIVIsEnvSetOnce("KQ9PRDUNSETSAFESAVE")) return S_OK;
   if (isInnerHosted && !isOuterHosted) return RefuseForSafeSave("ProductERR_998");
   if (HoldsManagedData(inserted) && (isOuterHosted || !HoldsManagedData(receiving))) {
     return RefuseForSafeSave("ProductERR_1001");

@@ -9,6 +9,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/system/KIVDownCast.h"
+#include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVPin.h"
 #include "platform/system/KIVSlabDeque.h"
 #include "product/interfaces/KIVIInitialPositionManager.h"
@@ -138,7 +139,8 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
     }
     KIVBaseUnknown* const component = object->GetImpl();
     if (!m_isRecorded.Insert(component, initial)) return S_OK;
-    if (component->IsAKindOf("SHUTTLE")) {
+    static const KIVMetaClass* const kShuttle = KIVMetaClass::DeclareLateType("SHUTTLE", nullptr);
+    if (component->IsAKindOf(kShuttle)) {
       m_recorded.emplace_front(component);
     } else {
       m_recorded.emplace_back(component);

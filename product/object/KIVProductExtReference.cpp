@@ -120,7 +120,7 @@ KIVIProduct_var KIVProductExt::StartUpAsReference() {
 }
 
 HRESULT KIVProductExt::IsReference() {
-  if (m_referenceFlag == PrdFlagNotComputed) InitReferenceFlag();
+  if (m_referenceFlag == PrdFlagNotComputed && !StartUpAsReference()) InitReferenceFlag();
   if (m_referenceFlag == PrdFlagReference) return S_OK;
   return m_referenceFlag == PrdFlagCatalogReference ? E_INVALIDARG : E_FAIL;
 }
