@@ -32,8 +32,10 @@ void KIVDocumentState::MarkChanged() {
   // Changes during the start-up do not count: the next open makes them again, so the user need not
   // be asked to save them.
   if (stage != Stage::Open) return;
+  // Each saved state has a time of its own, also when two are saved in the same second: whoever has
+  // drawn or copied the former one tells by it that it is out of date.
+  modified = std::max<long long>(KIVTime().GetTimeInSeconds(), modified + (dirty ? 0 : 1));
   dirty = 1;
-  modified = KIVTime().GetTimeInSeconds();
   if (std::exchange(tellsOfEdit, false)) {
     DispatchCallbacks(KIVSession::GetPtrSession(), KIVSession::FIRST_EDIT, nullptr, &document);
   }

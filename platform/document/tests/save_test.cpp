@@ -289,6 +289,20 @@ TEST_F(Saving, KeepsContainersAndTheTimeOfTheLastChange) {
   }));
 }
 
+TEST_F(Saving, TwoStatesOfTheSameSecondHaveDifferentTimes) {
+  KIVSetClock([] { return 1000; });
+  KIVDocument* const pump = New("Pump");
+  std::vector<long long> times;
+  for (const char* const text : {"first", "second"}) {
+    SetText(RootOf(pump), text);
+    SaveAs(pump, "Pump");
+    KIVTime time;
+    ASSERT_EQ(pump->GetTimeStamp(time), S_OK);
+    times.push_back(time.GetTimeInSeconds());
+  }
+  EXPECT_EQ(times, (std::vector<long long>{1000, 1001}));
+}
+
 TEST_F(Saving, AnExportLeavesTheDocumentWhatItWas) {
   KIVDocument* const a = New("A");
   const struct {
