@@ -1,7 +1,7 @@
 #include "platform/command/KIVApplication.h"
 
-#include <algorithm>
 #include <exception>
+#include <vector>
 
 #include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVLog.h"
@@ -9,9 +9,10 @@
 
 namespace {
 
-/// The most calls for one event. Subscribers that keep subscribing each other could go on for ever;
-/// after this many calls, the rest is left for the next event.
-constexpr int kLongestChain = 1000;
+/// An event is told in rounds: first to all who had subscribed before it, then to those who did so
+/// during the former round. Subscribers that keep subscribing each other could go on for ever;
+/// after this many rounds, the rest is left for the next event.
+constexpr int kMostRounds = 1000;
 
 KIVApplication* newestApplication = nullptr;  // set by the objects: no session state
 
@@ -76,24 +77,25 @@ KIVApplication* KIVApplication::MainApplication() {
 }
 
 void KIVApplication::Subscribe(int event, KIVCommand* who, void* data, Subscriber call) {
-  for (Subscription& known : subscriptions_) {
-    if (who && known.who == who && known.event == event) {
-      known.data = data;
-      known.call = call;
-      return;
-    }
-  }
-  subscriptions_.push_back({++lastSerial_, event, who, data, call});
+  Serial ofNobody = 0;
+  Serial& serial = who ? serials_[{who, event}] : ofNobody;
+  if (serial == 0) serial = ++lastSerial_;
+  subscriptions_[{event, serial}] = {who, data, call};
 }
 
 void KIVApplication::RemoveSubscribe(int event, KIVCommand* who) {
-  std::erase_if(subscriptions_,
-                [&](const Subscription& s) { return who && s.who == who && s.event == event; });
+  const auto known = serials_.find({who, event});
+  if (known == serials_.end()) return;
+  subscriptions_.erase({event, known->second});
+  serials_.erase(known);
 }
 
 void KIVApplication::Forget(KIVCommand* who) {
   for (KIVApplication* each = newestApplication; each; each = each->outer_) {
-    std::erase_if(each->subscriptions_, [&](const Subscription& s) { return s.who == who; });
+    for (const int event :
+         {KIVTransactionBegin, KIVTransactionTakenBack, KIVTransactionEnd, KIVTransactionClosed}) {
+      each->RemoveSubscribe(event, who);
+    }
   }
 }
 
@@ -134,18 +136,19 @@ void KIVApplication::EndTransaction() {
 // number and not a position. When one throws, the others are still called.
 void KIVApplication::Announce(KIVTransactionEvent event) {
   std::exception_ptr firstError;
-  unsigned long long served = 0;
-  for (int calls = 0;; ++calls) {
-    const auto next =
-        std::find_if(subscriptions_.begin(), subscriptions_.end(),
-                     [&](const Subscription& s) { return s.event == event && s.serial > served; });
-    if (next == subscriptions_.end()) break;
-    if (calls == kLongestChain) {
-      KIVSysLogAbend("The end of a transaction did not settle; the rest waits for the next one");
-      break;
+  Serial served = 0, endOfRound = lastSerial_;
+  for (int round = 1;;) {
+    const auto next = subscriptions_.upper_bound({event, served});
+    if (next == subscriptions_.end() || next->first.first != event) break;
+    served = next->first.second;
+    if (served > endOfRound) {
+      if (++round > kMostRounds) {
+        KIVSysLogAbend("The end of a transaction did not settle; the rest waits for the next one");
+        break;
+      }
+      endOfRound = lastSerial_;
     }
-    const Subscription subscription = *next;
-    served = subscription.serial;
+    const Subscription subscription = next->second;
     try {
       subscription.call(subscription.who, event, subscription.data);
     } catch (...) {

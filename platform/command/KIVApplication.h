@@ -1,7 +1,7 @@
 #pragma once
 
 #include <functional>
-#include <vector>
+#include <map>
 
 #include "platform/command/KIVCommand.h"
 
@@ -63,9 +63,8 @@ class KIVApplication : public KIVCommand {
  private:
   friend class KIVCommand;
 
+  using Serial = unsigned long long;
   struct Subscription {
-    unsigned long long serial;
-    int event;
     KIVCommand* who;
     void* data;
     Subscriber call;
@@ -78,8 +77,9 @@ class KIVApplication : public KIVCommand {
 
   KIVApplication* const outer_;
   const bool isMadeInCommand_;
-  std::vector<Subscription> subscriptions_;  ///< in the order of their serial numbers
-  unsigned long long lastSerial_ = 0;
+  std::map<std::pair<int, Serial>, Subscription> subscriptions_;  ///< by event, in their order
+  std::map<std::pair<KIVCommand*, int>, Serial> serials_;         ///< by subscriber and event
+  Serial lastSerial_ = 0;
   bool ending_ = false;
 };
 

@@ -134,6 +134,20 @@ TEST_F(Transactions, TheEndReachesWhoSubscribesMeanwhileAndNotWhoLeft) {
   EXPECT_EQ(story, "1N1N");
 }
 
+TEST_F(Transactions, TheEndReachesEachOfThousandsAlsoWhoSubscribesAgain) {
+  int calls = 0;
+  std::vector<std::unique_ptr<Listener>> joints;
+  for (int i = 0; i < 3000; ++i) {
+    joints.push_back(std::make_unique<Listener>(KIVTransactionEnd, [&, i] {
+      joints[i]->Leave();
+      if (++calls <= 3000) joints[i]->Subscribe();
+    }));
+    joints[i]->Subscribe();
+  }
+  application.EndTransaction();
+  EXPECT_EQ(calls, 6000);
+}
+
 TEST_F(Transactions, AChainThatNeverSettlesWaitsForTheNextEnd) {
   int calls = 0;
   Listener restless(KIVTransactionEnd, [&] {
