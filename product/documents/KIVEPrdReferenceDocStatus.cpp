@@ -218,6 +218,7 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
 /// features that go into the new one.
 bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
                         const KIVBaseUnknown_Associations& moved) {
+  if (!shape) return false;  // Its application is not there.
   const auto users = TakeList(shape->ListPointingObjects("KIVISpecObject", kPrdKeys.PRDREP_Shapes));
   return std::ranges::any_of(users, [&](const auto& user) { return !moved.IsAssociatedTo(user); });
 }
@@ -229,6 +230,8 @@ bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
 void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i);
+    const KIVISpecAttrAccess_var values(source);
+    if (!values) continue;  // Its application is not there.
     KIVISpecObject_var top = source;
     while (KIVISpecObject_var father = top->GetFather()) top = std::move(father);
     const bool isOwned = top->Answers<KIVIProduct>();
@@ -246,9 +249,7 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
           KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));
       return product && moved.WasAssociatedTo(product->GetReferenceProduct());
     };
-    const auto users =
-        TakeList(KIVISpecAttrAccess_var(source)->ListPointingObjects("KIVISpecObject"));
-    for (const KIVISpecObject_var user : users) {
+    for (const KIVISpecObject_var user : TakeList(values->ListPointingObjects("KIVISpecObject"))) {
       if (!follows(user)) continue;
       KIVSpecReaim(user, [&](KIVISpecObject* target) -> KIVISpecObject_var {
         return source == target ? moved.IsAssociatedTo(i) : nullptr;

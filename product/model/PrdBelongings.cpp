@@ -19,10 +19,11 @@
 namespace {
 
 /// The attributes that point at features which belong to this one. For an instance there are none,
-/// since they belong to its reference.
+/// since they belong to its reference, nor for a feature whose application is not there.
 std::vector<KIVISpecAttrKey*> KeysOfBelongings(const KIVISpecObject_var& feature) {
   std::vector<KIVISpecAttrKey*> keys;
   const KIVISpecAttrAccess_var values(feature);
+  if (!values) return keys;
   for (KIVISpecAttrKey* const key :
        {kPrdKeys.PRDREP_Shapes.Get(), kPrdKeys.CONNECTION_ShapeConnector.Get(),
         kPrdKeys.ASMPRODUCT_CtxRepos.Get(), kPrdKeys.PRDCTXREPO_Inputs.Get()}) {
@@ -49,8 +50,9 @@ void AppendTree(const KIVISpecObject_var& top, std::vector<KIVISpecObject_var>& 
 
 /// Whether another feature uses this one. A pointer at one of its elements, such as a face, does
 /// not count: it becomes empty when the feature is removed. The clipboard and proxies do not count
-/// either.
+/// either. Nobody can tell it of a feature whose application is not there, so that one stays.
 bool BelongsToOthers(const KIVISpecAttrAccess_var& feature) {
+  if (!feature) return true;
   const auto users = TakeList(feature->ListPointingObjects("KIVISpecObject"));
   return std::ranges::any_of(users, [](const KIVISpecObject_var& user) {
     return !user->GetImpl()->IsAKindOf("PROXY") && !KIVSpecIsClipSource(user->GetFeatContainer());

@@ -21,6 +21,7 @@
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/representation/KIVShapeServices.h"
+#include "platform/testing/NewProcess.h"
 #include "product/connectors/PrdConnectors.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -135,6 +136,49 @@ TEST_F(InnerParts, TakeTheirShapesAndJointsIntoDocumentsOfTheirOwn) {
   const TestAssembly alone = TestAssembly::Open(folder.File("Pump.KIVProduct"));
   ExpectWhole(alone.Root());
   EXPECT_EQ(DrawnFaces(alone), 12);
+}
+
+/// Two parts show a shape of an application that a colleague does not have.
+TEST_F(InnerParts, AreEditedWithoutTheApplicationThatHasAddedToThem) {
+  const auto inApplication = [](const std::function<void()>& work) {
+    // A catalog stays known for as long as a process.
+    EXPECT_TRUE(InNewProcess([&] {
+      Must(KIVDefineCatalog("Welding.feat", "startup SEAM\n  Length double"));
+      work();
+    }));
+  };
+  inApplication([&] {
+    const TestAssembly frame("Frame");
+    const KIVISpecObject_var seam =
+        KIVOsmSUHandler("SEAM", "", "Welding.feat").Instanciate("Seam", frame.Container());
+    for (const char* const part : {"Beam", "Plate"}) {
+      frame.Add(frame.Root(), part)
+          ->GetReferenceProduct()
+          ->AddShapeRepresentation(KIVILinkableObject_var(seam), "Default");
+    }
+    frame.Save(folder);
+  });
+
+  const TestAssembly frame = TestAssembly::Open(folder.File("Frame.KIVProduct"));
+  Must(KIVSpecClipboard::Copy({frame.Find("Beam.1")}));
+  const std::function<void(const KIVIProduct_var&)> edits[] = {
+      [](const auto& beam) {
+        KIVIProduct_var root;
+        Must(KIVIPrdReferenceDocStatus_var(beam)->Externalize(root));
+      },
+      [](const auto& beam) { Must(KIVSpecClipboard::Cut({beam})); },
+      [](const auto& beam) { TestAssembly::Remove(beam); }};
+  for (const auto& edit : edits) {
+    application.Do([&] { edit(frame.Find("Beam.1")); });
+    frame.Undo();
+  }
+  frame.Redo();
+  frame.Save(folder);
+  inApplication([&] {
+    const TestAssembly opened = TestAssembly::Open(folder.File("Frame.KIVProduct"));
+    EXPECT_THAT(ChildNamesOf(opened.Root()), testing::ElementsAre("Plate.1"));
+    EXPECT_EQ(KIVISpecObject_var(ShapeOf(opened.Find("Plate.1")))->GetName(), "Seam");
+  });
 }
 
 TEST_F(InnerParts, KeepTheirJointsWhenAPartOnViewIsPlacedTwiceAndGetsADocument) {
