@@ -1,7 +1,13 @@
 #include "platform/system/KIVDictionary.h"
 
+#include <cxxabi.h>
+
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
+#include <memory>
+
+#include "platform/system/KIVLog.h"
 
 namespace kiv_detail {
 namespace {
@@ -114,6 +120,10 @@ Type* Dictionary::Find(const IID& iid) const { return m_byIID.Find(iid); }
 
 Type& Dictionary::Named(std::string_view name) {
   if (Type* known = Find(name)) return *known;
+  return Added(name);
+}
+
+Type& Dictionary::Added(std::string_view name) {
   Type& type = m_types.emplace_back(name);
   m_byName.Add(type.m_name, &type);
   return type;
@@ -205,19 +215,45 @@ KIVMetaClass& MetaClassNamed(const char* name) {
   return type;
 }
 
+KIVMetaClass& MetaClassOf(const char* name, const std::type_info& type) {
+  Type* known = &Type::Of(MetaClassNamed(name));
+  if (!known->typeName.empty() && known->typeName != type.name()) {
+    const std::unique_ptr<char, decltype(&std::free)> fullName(
+        abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
+    known = &Type::Of(MetaClassNamed(fullName ? fullName.get() : type.name()));
+  }
+  known->typeName = type.name();
+  return *known;
+}
+
 bool Register(InterfaceKey& key) {
   if (key.meta) return true;
   Dictionary& dictionary = Dictionary::Get();
-  Type& interface = dictionary.Named(key.name);
-  interface.m_kind = KIVInterfaceKind;
-  interface.base = *key.baseName ? &dictionary.Named(key.baseName) : &dictionary.Root();
-  dictionary.AddInterface(interface, key.iid);
-  key.meta = &interface;
+  Type* interface = &dictionary.Named(key.name);
+  if (interface->interfaceNumber != 0 && interface->iid != key.iid) {  // it only shares the name
+    interface = dictionary.Find(key.iid);
+    if (!interface) interface = &dictionary.Added(key.name);
+  }
+  interface->m_kind = KIVInterfaceKind;
+  interface->base = *key.baseName ? &dictionary.Named(key.baseName) : &dictionary.Root();
+  dictionary.AddInterface(*interface, key.iid);
+  key.meta = interface;
   return true;
 }
 
 bool DeclareLateType(const char* lateType, const char* superType) {
   return KIVMetaClass::DeclareLateType(lateType, superType) != nullptr;
+}
+
+bool MayDefine(KIVMetaClass& meta, const void* place) {
+  Type& type = Type::Of(meta);
+  if (!type.definedAt) type.definedAt = place;
+  if (type.definedAt == place) return true;
+  type.isTaken = true;
+  const std::string text = "Two libraries define a class " + std::string(type.GetName()) +
+                           ". The second one answers no interface: put it into a namespace.";
+  KIVSysLogAbend(text.c_str());
+  return false;
 }
 
 void DefineClass(KIVMetaClass& meta, KIVMetaClass& base, KIVClassKind kind, LateTypes lateTypes,
@@ -242,6 +278,7 @@ void DefineClass(KIVMetaClass& meta, KIVMetaClass& base, KIVClassKind kind, Late
 
 void AddTie(KIVMetaClass& meta, KIVMetaClass& interface, bool isInherited, CastFunction cast,
             Condition condition, Maker adapter) {
+  if (Type::Of(meta).isTaken) return;
   Type::Of(meta).ties.push_back({&Type::Of(interface), isInherited, cast, condition, adapter});
   Dictionary::Get().ForgetResolved();
 }

@@ -4,6 +4,7 @@
 // from it which class answers which interface.
 
 #include <deque>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -53,6 +54,9 @@ struct Type final : KIVMetaClass {
   std::vector<Type*> extensions;  // The classes that extend this type.
   std::vector<TieRow> ties;
   Maker maker;
+  std::string typeName;             // Of a class: how the compiler calls it.
+  const void* definedAt = nullptr;  // Of a class: tells its KIV_DEFINE_CLASS from others.
+  bool isTaken = false;             // Another library has defined a class of this full name, too.
   IID iid{};
   unsigned interfaceNumber = 0;               // From 1 on; 0: no interface.
   std::uint16_t lateTypeNumber = 0;           // From 1 on, once a component bears it.
@@ -98,6 +102,8 @@ class Dictionary {
   Type* Find(const IID& iid) const;
   /// The type of that name. For an unknown name a late type is made.
   Type& Named(std::string_view name);
+  /// A new type. Another one that has its name already goes on being found by that.
+  Type& Added(std::string_view name);
   const std::deque<Type>& Types() const { return m_types; }
 
   void AddInterface(Type& interface, const IID& iid);

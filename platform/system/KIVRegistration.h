@@ -2,13 +2,17 @@
 
 // The macros with which interfaces and classes make themselves known; KIVBaseUnknown.h brings them
 // along. They work before main, whatever the order of the source files, and inside namespaces.
-// Names are global to the process: no two classes or interfaces may share one.
+// Interfaces are known by their identifier, which is made from the name when they have none of
+// their own. When two classes in different namespaces share a name, the second one goes under its
+// full name ("acme::Rules"). Of two that share even that, only the first answers interfaces, and
+// the log tells.
 
 #include <cstddef>
 #include <initializer_list>
 #include <new>
 #include <string_view>
 #include <type_traits>
+#include <typeinfo>
 
 #include "platform/system/KIVBasicTypes.h"
 #include "platform/system/KIVHashTable.h"
@@ -60,13 +64,13 @@ enum KIVClassKind {
   }
 
 /// Stands in the body of a class and gives it its name at run time. Changes no access level.
-#define KIV_CLASS(Class)                                              \
-  friend struct ::kiv_detail::ClassAccess;                            \
-  using KIVThisClass = Class;                                         \
-  static KIVMetaClass& KIVStaticClass() {                             \
-    static KIVMetaClass& meta = ::kiv_detail::MetaClassNamed(#Class); \
-    return meta;                                                      \
-  }                                                                   \
+#define KIV_CLASS(Class)                                                                 \
+  friend struct ::kiv_detail::ClassAccess;                                               \
+  using KIVThisClass = Class;                                                            \
+  static KIVMetaClass& KIVStaticClass() {                                                \
+    static KIVMetaClass& meta = ::kiv_detail::MetaClassOf(#Class, typeid(KIVThisClass)); \
+    return meta;                                                                         \
+  }                                                                                      \
   KIVMetaClass& KIVDynamicClass() const override { return KIVStaticClass(); }
 
 /// Stands in the source file of a class. Gives its base class, its KIVClassKind and a list of late
@@ -77,7 +81,7 @@ enum KIVClassKind {
   [[maybe_unused]] inline Base* KIVBaseClassOf(kiv_detail::Tag<Class>) { return nullptr; } \
   [[maybe_unused]] static const bool KIVDefines##Class =                                   \
       kiv_detail::Define<Class, Base, kind, kiv_detail::NamesLateType({__VA_ARGS__})>(     \
-          {__VA_ARGS__});
+          {__VA_ARGS__}, &KIVDefines##Class);
 
 /// Ties a class to an interface: the class answers it, and the interfaces from which it derives.
 /// When the class inherits the interface along two ways, the way through the base in
@@ -169,8 +173,11 @@ using Condition = int (*)(KIVBaseUnknown*);
 using LateTypes = std::initializer_list<const char*>;
 
 KIVMetaClass& MetaClassNamed(const char* name);
+KIVMetaClass& MetaClassOf(const char* name, const std::type_info& type);
 bool Register(InterfaceKey& key);
 bool DeclareLateType(const char* lateType, const char* superType);
+/// False when another library has defined a class of this full name. `place` tells the two apart.
+bool MayDefine(KIVMetaClass& meta, const void* place);
 void DefineClass(KIVMetaClass& meta, KIVMetaClass& base, KIVClassKind kind, LateTypes lateTypes,
                  Maker maker);
 void AddTie(KIVMetaClass& meta, KIVMetaClass& interface, bool isInherited, CastFunction cast,
@@ -214,8 +221,9 @@ constexpr bool NamesLateType(LateTypes lateTypes) {
 }
 
 template <class C, class Base, KIVClassKind kind, bool hasLateType>
-bool Define(LateTypes lateTypes) {
+bool Define(LateTypes lateTypes, const void* place = nullptr) {
   static_assert(std::is_base_of_v<Base, C>);
+  if (place && !MayDefine(ClassAccess::OwnMeta<C>(), place)) return false;
   Maker maker;
   if constexpr (kind != KIVImplementation && hasLateType) {
     maker = {ClassAccess::MakeExtension<C>, sizeof(C)};
