@@ -332,6 +332,16 @@ TEST_F(Lifetime, RemoveRefusesADocumentInUseUnlessForced) {
   EXPECT_EQ(Services::Remove(pump), S_FALSE);
 }
 
+TEST_F(Lifetime, ASubscriberThatThrowsKeepsNothingOpen) {
+  SaveLinePumpBolt();
+  Open("Line");
+  AddCallback(&listener, KIVSession::GetPtrSession(), KIVSession::UNLOAD,
+              [](auto...) { throw "no exception class"; });
+  EXPECT_EQ(Services::Unload({Find("Bolt")}), S_OK);
+  EXPECT_EQ(Services::Remove(Find("Pump"), /*force=*/1), S_OK);
+  EXPECT_THAT(InSession(), ElementsAre("Line"));
+}
+
 TEST_F(Lifetime, AnUnloadedDocumentStaysAwayUntilItIsOpened) {
   SaveLinePumpBolt();
   KIVDocument* const line = Open("Line");
