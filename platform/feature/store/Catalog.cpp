@@ -109,6 +109,7 @@ class CatalogReader {
   }
 
   const std::vector<const StartUp*>& Publish() {
+    TellOfSharedNames();
     std::vector<const StartUp*>& published = Library::Get().catalogs[m_catalog];
     for (std::unique_ptr<StartUp>& type : m_startUps) {
       const char* const super = type->super ? type->super->name.c_str() : kSoundFeature;
@@ -122,6 +123,19 @@ class CatalogReader {
   }
 
  private:
+  /// A start-up is a late type. When another catalog has one of the same name, the classes that are
+  /// meant for one answer for the features of both.
+  void TellOfSharedNames() const {
+    for (const auto& [catalog, startUps] : Library::Get().catalogs) {
+      for (const StartUp* other : startUps) {
+        if (!Find(other->name)) continue;
+        KIVSysLogAbend((m_catalog + " shares the start-up " + other->name + " with " +
+                        other->catalog + ": the classes of both answer for each")
+                           .c_str());
+      }
+    }
+  }
+
   const StartUp* Find(std::string_view name) const {
     for (const auto& type : m_startUps) {
       if (type->name == name) return type.get();

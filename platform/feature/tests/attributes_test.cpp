@@ -9,12 +9,15 @@
 #include "platform/feature/tests/Model.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVIProperty.h"
+#include "platform/system/KIVLog.h"
 #include "platform/system/KIVTime.h"
 #include "platform/system/KIVUuid.h"
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using Attributes = PumpLine;
 using Plugging = PumpLine;
@@ -28,6 +31,13 @@ TEST(Catalogs, WithAMistakeAreRefusedWhole) {
     EXPECT_EQ(KIVDefineCatalog("Wrong.feat", text), E_FAIL) << text;
     EXPECT_FALSE(KIVOsmSUHandler("A", "", "Wrong.feat").RetrieveSU());
   }
+}
+
+TEST(Catalogs, ThatShareTheNameOfAStartUpAreToldInTheLog) {
+  for (const char* const application : {"Cost.feat", "Sheet.feat"}) {
+    EXPECT_EQ(KIVDefineCatalog(application, "startup RESULT\n Value double"), S_OK);
+  }
+  EXPECT_THAT(KIVGetLog(), Contains(HasSubstr("Sheet.feat shares the start-up RESULT")));
 }
 
 TEST(Catalogs, AreReadFromTheDataFolderOnly) {
