@@ -80,9 +80,9 @@ HRESULT AskDeleteProviders(const KIVBaseUnknown* object, bool& mayRemove) {
   HRESULT result = providers.empty() ? S_FALSE : S_OK;
   for (const auto& provider : providers) {
     unsigned char may = 1;
-    if (FAILED(provider->MayRemove(feature, may))) {
+    if (const HRESULT answer = provider->MayRemove(feature, may); FAILED(answer)) {
       result = E_FAIL;
-      may = 0;  // a provider that fails may have a reason to forbid it
+      if (answer != E_NOTIMPL) may = 0;  // a provider that fails may have a reason to forbid it
     }
     mayRemove = may;
     if (!mayRemove) break;

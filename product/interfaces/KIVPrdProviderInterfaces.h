@@ -30,7 +30,7 @@ KIV_INTERFACE(KIVIPrdDeleteProvider, "{91BE5E5C-0CBE-4BDB-A125-B8CFEC1CD0A3}")
 class KIVIPrdDeleteProvider : public virtual KIVBaseUnknown {
  public:
   /// Set `may` to 0 to forbid the removal; it is 1 before the call. A failure forbids the removal
-  /// too.
+  /// too, but for E_NOTIMPL: the provider has no opinion.
   virtual HRESULT MayRemove(KIVBaseUnknown* object, unsigned char& may) = 0;
 };
 

@@ -70,13 +70,14 @@ class Guard final : public KIVICCPProvider {
 KIV_DEFINE_CLASS(Guard, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVICCPProvider, Guard)
 
-/// A provider that forbids the removal of one object.
+/// A provider that forbids the removal of one object, and has no opinion of others.
 class Veto final : public KIVIPrdDeleteProvider {
   KIV_CLASS(Veto)
 
  public:
   HRESULT MayRemove(KIVBaseUnknown* object, unsigned char& may) override {
-    may = object->GetImpl() != guarded;
+    if (object->GetImpl() != guarded) return E_NOTIMPL;
+    may = 0;
     return S_OK;
   }
   KIVBaseUnknown* guarded = nullptr;
