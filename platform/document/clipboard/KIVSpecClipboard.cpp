@@ -122,6 +122,7 @@ Objects KeepCopied(const Objects& selection, const Objects& copied) {
 }
 
 HRESULT DeleteSelection(const Objects& selection) {
+  KIVError::KIVCleanLastError();
   std::vector<std::pair<KIVICutAndPastable_var, Objects>> byContainer;
   for (const KIVBaseUnknown_var& selected : selection) {
     const KIVICutAndPastable_var container(ContainerOf(selected));
@@ -140,7 +141,7 @@ HRESULT DeleteSelection(const Objects& selection) {
       removed += container->Remove(boundary, formats[1]);
     }
   }
-  if (removed == 0) return Refuse();
+  if (removed == 0) return E_FAIL;  // whoever has forbidden it may have told why
   const bool isDone = std::ranges::all_of(selection, [](const auto& selected) {
     const KIVISpecObject_var feature = LeafOf(selected);
     return !feature || feature->IsNull();

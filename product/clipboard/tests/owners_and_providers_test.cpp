@@ -78,7 +78,7 @@ class Veto final : public KIVIPrdDeleteProvider {
   HRESULT MayRemove(KIVBaseUnknown* object, unsigned char& may) override {
     if (object->GetImpl() != guarded) return E_NOTIMPL;
     may = 0;
-    return S_OK;
+    return KIVError::KIVSetLastError(KIVNew<KIVInputError>("Released", "None"));
   }
   KIVBaseUnknown* guarded = nullptr;
 };
@@ -324,6 +324,7 @@ TEST(DeleteProvider, KeepsItsComponentAndLetsTheOthersGo) {
   Must(KIVIProviders_var(line.Document())->AddProvider(IID_KIVIPrdDeleteProvider, veto));
   Must(KIVSpecClipboard::Delete({kept, gone}));
   EXPECT_EQ(line.Dump(), "Line\n  Kept.1\n");
+  EXPECT_EQ(ErrorKeyOf(KIVSpecClipboard::Delete({kept})), "Released");
 }
 
 TEST_F(Hinge, AProxyLivesAsLongAsACopyOfItsPublication) {
