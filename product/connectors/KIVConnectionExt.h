@@ -82,6 +82,10 @@ class KIVConnectionExt final : public KIVIConnection,
   /// Tells the shape feature that the connection serves or, when there is none, the extensions of
   /// the connection. Then tells the product connections that point at this one.
   void OnConnectionWarning(const PrdConnectorEvent& event);
+  void OnConnectionWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
+                           KIVNotification* notification) {
+    OnConnectionWarning({kind, connector, product, notification});
+  }
 
   /// Call it before the connection is removed. The connectors and publications that it joins forget
   /// it. Undoable.

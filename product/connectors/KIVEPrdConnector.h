@@ -80,6 +80,10 @@ class KIVEPrdConnector : public PrdLoggedFeature,
   /// Tells the users of the connector of the event. When geometry has changed or a connector is
   /// removed, also tells the copies of this connector.
   void OnConnectorWarning(const PrdConnectorEvent& event) override;
+  void OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
+                          KIVNotification* notification) {
+    OnConnectorWarning({kind, connector, product, notification});
+  }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
