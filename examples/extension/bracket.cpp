@@ -39,14 +39,21 @@ class FollowingShape final : public KIVIBuild {
   }
 };
 KIV_DEFINE_CLASS(FollowingShape, KIVBaseUnknown, KIVCodeExtension, "SHAPE")
-KIV_TIE(KIVIBuild, FollowingShape)
+
+/// Leaves the shapes of other applications to these: only one answer is asked for each.
+int IsFollowing(KIVBaseUnknown* shape) {
+  return KIVISpecObject_var(shape)->GetAttribute("Follows") != nullptr;
+}
+KIV_TIE_IF(KIVIBuild, FollowingShape, IsFollowing)
 
 /// For a new shape, and for each after every open: this lasts for the session.
 void Watch(const KIVISpecObject_var& shape) {
   const KIVISpecObject_var input = InputOf(shape);
   if (!input) return;
   shape->AddINObject(input);
-  (void)input->IsUpToDate();  // From the first question on, it watches the neighbour.
+  // From the first question on, it watches the neighbour. It may be out of date already, since a
+  // colleague without this application has changed that.
+  if (!input->IsUpToDate()) shape->SetUpToDate(0);
 }
 
 /// Has the shape of a component follow what its neighbour publishes.

@@ -112,7 +112,8 @@ class KIVISpecObject : public virtual KIVBaseUnknown {
   /// The same as GetTimeStamp.
   virtual int GetObjectTimeStamp() = 0;
   /// Makes `input`, a feature of any document, an input of this feature, which then goes out of
-  /// date with it. For the session.
+  /// date with it. For the session: what has become of the input before does not count. Ask whether
+  /// it is up to date, and compare the update stamps (KIVSpecIsLater).
   virtual void AddINObject(KIVISpecObject* input) = 0;
   virtual void RemoveINObject(KIVISpecObject* input) = 0;
   /// Whether Update does anything on this feature. For the session.
