@@ -21,7 +21,8 @@ function(kiv_add_library layer output)
   add_library(${layer} SHARED ${PROJECT_BINARY_DIR}/${layer}.cpp)
   add_library(KIV::${layer} ALIAS ${layer})
   set_target_properties(${layer} PROPERTIES
-    OUTPUT_NAME ${output} INSTALL_RPATH $ORIGIN KIV_FOLDERS "${ARGN}")
+    OUTPUT_NAME ${output} VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION}
+    INSTALL_RPATH $ORIGIN KIV_FOLDERS "${ARGN}")
   target_compile_features(${layer} PUBLIC cxx_std_20)
   target_include_directories(${layer} PUBLIC
     $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}>
