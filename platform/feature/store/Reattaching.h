@@ -19,7 +19,7 @@
 //   of a copy:
 //   lostElement        Reattach, when the father's new       Reattach, when it finds an element
 //                      reference lacks the element
-//     Histories.ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackMeanwhile
+//     Clipboard.WhatPointsAtAComponentPointsAtWhatComesInItsPlace
 //   wasAttachedByLoad  Reattach, when the copy gets another  TakeLoadedCopiesAlong
 //                      element than `lostElement`, as after
 //                      a load
@@ -32,7 +32,7 @@
 //     Histories.WhatAnUndoElsewhereBringsBackIsStillToBeSaved
 //   isBuried           Bury, when no undo brings it back     never: the save that leaves the
 //                                                            element out of the file purges it
-//     Links.ASavedCopyOfAFileEndsNothingThatWasSaidOfElementsInTheOriginal
+//     Links.WhatWasSaidOfARemovedElementOutlivesTheUndoUntilItsFileIsSaved
 //
 //   of a pointer from another document, and of the stand-in that it leads to meanwhile:
 //   wasBound           a link that finds its target          SpreadOrigin
