@@ -11,8 +11,11 @@
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/documents/PrdDocumentConditions.h"
 #include "product/documents/PrdVisualizationFiles.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
+#include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdRoots.h"
 
@@ -28,18 +31,22 @@ HRESULT DrawWhatIsMissing(const KIVIProduct_var& root) {
   return result;
 }
 
-/// Shows the product as a window does, for as long as this object lives. Its end disconnects what
-/// the view has connected, so that a later one shows what the components have become.
+/// Shows the product for as long as this object lives. Its end disconnects what the view has
+/// connected, so that a later one shows what the components have become.
 class ShownForExport {
  public:
   explicit ShownForExport(const KIVIProduct_var& root) : m_root(root) {
-    (void)KIVPrdServicesUI::AddRootVisualizedProduct(m_root);
     KIVPathElement path(m_root);
     (void)KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint);
   }
   ~ShownForExport() {
     KIVVisManager::GetVisManager()->Detach(&m_viewpoint);
-    (void)KIVPrdServicesUI::RemoveRootVisualizedProduct(m_root);
+    int windows = 0;
+    (void)KIVPrdServicesUI::GetRootVisualizedProductRefCount(m_root, windows);
+    if (windows > 0) return;
+    const KIVPrdDispatchOff quiet;
+    const auto reset = KIVNew<KIVPrdResetVisuNotification>(/*keepsChoices=*/true);
+    KIVIProductInSession_var(m_root)->ConnectAndVisualize(reset, 0, 0);
   }
 
  private:

@@ -274,7 +274,10 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
     i_ConnectRep(active, events, /*connect=*/0, /*activate=*/0, redraw);
     events->Dispatch(KIVPrsUnVisuNotification(this, active));
   }
-  m_isConnected = m_hasHiddenLinks = m_hasHiddenLinksInScene = false;
+  m_isConnected = false;
+  const bool keepsChoices = KIVDownCast<KIVPrdResetVisuNotification>(reset)->KeepsChoices();
+  if (keepsChoices && GetShownShapes().IsForSession()) return;
+  m_hasHiddenLinks = m_hasHiddenLinksInScene = false;
   m_shapeStatus = PrdShapeUnset;
   if (const KIVITransientModel_var scene = TransientModel()) {
     (void)scene->ForgetActiveReps(GetImpl());  // an empty list would be its choice to show nothing

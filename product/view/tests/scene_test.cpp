@@ -719,6 +719,28 @@ TEST_F(Scene, IsExportedWithWhatHasTakenThePlaceOfAnAssemblySinceTheLastTime) {
   EXPECT_THAT(exported(), HasSubstr("IndexedFaceSet"));
 }
 
+TEST_F(Scene, AnExportLeavesTheShapesThatWereChosenForTheSession) {
+  const TemporaryFolder folder;
+  Must(KIVIProductRep_var(pump.Root())
+           ->AddShape(KIVILinkableObject_var(bolt.AddBox(1, 1, 1))->GetName_B(0), "Hull"));
+  const auto exported = [&] {
+    Must(KIVDocumentServices::SaveAs(line.Document(), folder.File("line.wrl"), "wrl"));
+    return folder.Read("line.wrl");
+  };
+  const std::string usual = exported();
+  const KIVIProductInSession_var second(line.Find("Pump.2"));
+  for (const bool isInScene : {true, false}) {
+    KIVITransientModel_var scene;
+    if (isInScene) Must(KIVTransientModelServices::OpenScene(line.Root(), scene));
+    Must(second->SetActiveShapeRep("", 1, 0, KIVRep3D, 1, /*persist=*/0));
+    const std::string chosen = exported();
+    EXPECT_NE(chosen, usual);
+    EXPECT_EQ(exported(), chosen);
+    scene = nullptr;
+    EXPECT_EQ(exported(), isInScene ? usual : chosen);
+  }
+}
+
 TEST_F(Scene, AnExportThatCannotBeWrittenFailsAndChangesNoFile) {
   const TemporaryFolder folder;
   const auto target = folder.Path() / "missing" / "line.wrl";
