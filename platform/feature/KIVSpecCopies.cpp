@@ -110,6 +110,10 @@ void KIVSpecCopies::Note(KIVISpecObject* copy) {
   if (Feature* const feature = AsFeature(copy)) NoteTelling(*feature);
 }
 
+void KIVSpecCopies::SingleOut(KIVISpecObject* copy) {
+  if (Feature* const feature = AsFeature(copy)) kiv_feature::SingleOut(*feature);
+}
+
 KIVListValKIVISpecObject_var KIVSpecCopies::ListTelling(const KIVBaseUnknown* fatherObject,
                                                         KIVISpecAttrKey* key) {
   return ListElements(fatherObject, AsKey(key),

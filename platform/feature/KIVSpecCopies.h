@@ -32,6 +32,9 @@ struct KIVSpecCopies {
   /// that the user has chosen for the session. ListTelling lists the copy from then on. If the copy
   /// was made from another copy, in an assembly further down, that one counts as noted, too.
   static void Note(KIVISpecObject* copy);
+  /// Call this when a program has to tell this copy of something that it need not tell most others.
+  /// KIVSpecListAllSingledOut gives the copy from then on.
+  static void SingleOut(KIVISpecObject* copy);
   /// The father's own elements, and those copies that have anything of their own, stored or noted
   /// (see Note), at any level below them. A view makes many other copies, which are left out.
   static KIVListValKIVISpecObject_var ListTelling(const KIVBaseUnknown* father,

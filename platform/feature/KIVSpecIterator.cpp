@@ -6,7 +6,7 @@ using namespace kiv_feature;
 
 namespace {
 
-enum class Depth { Direct, All, AllStored };
+enum class Depth { Direct, All, AllStored, AllSingledOut };
 
 /// Notes for each level the serial of the last feature that it gave. So the walk can go on after
 /// any change of the lists of instances.
@@ -16,7 +16,7 @@ class InstanceIterator final : public KIVSpecIterator, public KIVSlabAllocated {
 
   HRESULT Next(KIVBaseUnknown_var& object) override {
     Feature* next = Step();
-    while (next && m_depth == Depth::AllStored && !next->isStored) next = Step();
+    while (next && !IsWanted(*next)) next = Step();
     object = next;
     return next ? S_OK : E_FAIL;
   }
@@ -36,10 +36,15 @@ class InstanceIterator final : public KIVSpecIterator, public KIVSlabAllocated {
     return next;
   }
 
+  bool IsWanted(const Feature& feature) const {
+    if (m_depth == Depth::AllStored) return feature.isStored;
+    return m_depth != Depth::AllSingledOut || !feature.isCopy || feature.isSingledOut;
+  }
+
   /// Whether instances of the feature can belong to the walk. A view may show a million copies of
   /// which none was ever stored.
   bool MayHaveWanted(const Feature& feature) const {
-    return m_depth != Depth::AllStored || feature.wasNumbered;
+    return m_depth == Depth::All || feature.isSingledOut;
   }
 
   Feature* Step() {
@@ -77,4 +82,8 @@ KIVSpecIterator* KIVSpecListAllInstances(KIVISpecObject* feature) {
 
 KIVSpecIterator* KIVSpecListAllConcreteInstances(KIVISpecObject* feature) {
   return NewIterator(feature, Depth::AllStored);
+}
+
+KIVSpecIterator* KIVSpecListAllSingledOut(KIVISpecObject* feature) {
+  return NewIterator(feature, Depth::AllSingledOut);
 }

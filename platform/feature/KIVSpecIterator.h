@@ -21,3 +21,7 @@ KIVSpecIterator* KIVSpecListAllInstances(KIVISpecObject* feature);
 /// What KIVSpecListAllInstances gives, but only the stored ones: their KIVGetUniqueIdentifier is
 /// not 0.
 KIVSpecIterator* KIVSpecListAllConcreteInstances(KIVISpecObject* feature);
+/// What KIVSpecListAllInstances gives, but of the copies only those that have anything of their
+/// own, stored or noted, those that a program has singled out, and those from which such copies are
+/// made (KIVSpecCopies.h). Costs by these, and not by the others.
+KIVSpecIterator* KIVSpecListAllSingledOut(KIVISpecObject* feature);

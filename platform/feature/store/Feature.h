@@ -212,6 +212,8 @@ class Feature final : public KIVBaseUnknown {
   /// The feature itself was once given a number, to be stored; or a copy below it was, or something
   /// that is made from one of these. Most copies in a view only show their element, and never were.
   bool wasNumbered : 1 = false;
+  /// A copy that a walk must not pass over, or one from which such a copy is made: see SingleOut.
+  bool isSingledOut : 1 = false;
 
   std::uint64_t serial : 52;  ///< Order of making in the process.
   std::uint64_t flavorCode : 3 = DEFAULT_PRIORITY;

@@ -74,9 +74,16 @@ void AppendUnnumberedCopies(const Feature& father, HeldList& list) {
   }
 }
 
+void SingleOutWithReferences(Feature* feature) {
+  for (; feature && !feature->isSingledOut; feature = feature->reference) {
+    feature->isSingledOut = true;
+  }
+}
+
 /// Call this when the feature got a number: sets `wasNumbered` on it, on its references, and on the
 /// fathers of those that are copies.
 void NoteNumbered(Feature& feature) {
+  SingleOut(feature);
   for (Feature* level = &feature; level && !level->wasNumbered; level = level->reference) {
     level->wasNumbered = true;
     if (level->isCopy && level->father) NoteNumbered(*level->father);
@@ -263,7 +270,12 @@ void NoteTelling(Feature& feature) {
     for (Feature* each = level; each && each->isCopy && !each->isNoted; each = each->reference) {
       each->isNoted = true;
     }
+    SingleOut(*level);
   }
+}
+
+void SingleOut(Feature& feature) {
+  SingleOutWithReferences(feature.isCopy ? &feature : feature.reference);
 }
 
 void SetReference(Feature& feature, Feature* reference) {
@@ -276,6 +288,7 @@ void SetReference(Feature& feature, Feature* reference) {
   if (reference) ListAmongInstances(feature).Insert(feature);
   if (reference && feature.wasNumbered) NoteNumbered(*reference);
   if (reference && feature.isNoted) NoteTelling(*reference);
+  if (feature.wasNumbered || feature.isSingledOut) SingleOutWithReferences(reference);
   if (!feature.isStored || feature.isCopy) return;
   CountUse(feature, reference, 1);
   CountUse(feature, old, -1);

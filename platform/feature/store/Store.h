@@ -132,6 +132,10 @@ void SetReference(Feature& feature, Feature* reference);
 /// they are copies: KIVSpecCopies::ListTelling then lists them. When one of them gets another
 /// element later, SetReference calls this for that element.
 void NoteTelling(Feature& feature);
+/// Sets `isSingledOut` on the feature when it is a copy, and on all that it is made from. So a walk
+/// over instances finds the few copies that matter to it, and need not look at a million others.
+/// Also done for each copy that is numbered or noted. SetReference sees to later elements.
+void SingleOut(Feature& feature);
 /// The list of instances in which its reference keeps the feature: `alive` or `others`.
 InstanceList& ListAmongInstances(const Feature& feature);
 

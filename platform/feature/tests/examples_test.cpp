@@ -86,6 +86,10 @@ TEST_F(Products, AnAssemblyUsedTwiceShowsCopiesOnDemand) {
     EXPECT_THAT(PathsOf(KIVSpecListAllInstances(bolt)),
                 ElementsAre("Pump/Bolt.1", c.Path(), "Pump/Bolt.2"));
     EXPECT_EQ(PathsOf(KIVSpecListAllConcreteInstances(bolt)).size(), 2u);
+    EXPECT_EQ(PathsOf(KIVSpecListAllSingledOut(bolt)).size(), 2u);
+    KIVSpecCopies::SingleOut(c);
+    EXPECT_THAT(PathsOf(KIVSpecListAllSingledOut(bolt)),
+                ElementsAre("Pump/Bolt.1", c.Path(), "Pump/Bolt.2"));
     EXPECT_EQ(Node(KIVSpecCopies::GetCopy(pump1, bolt1)).Path(), "Line/Pump.1/Bolt.1");
     EXPECT_EQ(Node(KIVSpecCopies::GetCounterpart(pump2, bolt1)), c);
     EXPECT_FALSE(KIVSpecCopies::GetCounterpart(pump2, pump1));
