@@ -312,12 +312,11 @@ class Loader {
   /// Checks whether the reference may be inserted into the documents that use it. When it was
   /// loaded before this request, only `newUser` is checked.
   HRESULT CheckUsers(const KIVIProduct_var& reference, KIVDocument* newUser) {
-    std::unordered_set<KIVDocument*> users{newUser};
+    std::unordered_set<KIVDocument*> users;
     if (!WasPresent(PrdDocumentOf(reference)) && !m_arrived.contains(reference)) {
-      PrdForEachInstance(reference, [&](const KIVBaseUnknown_var& instance) {
-        users.insert(PrdDocumentOf(instance));
-      });
+      AddUsersOf(reference, users);
     }
+    users.insert(newUser);
     for (KIVDocument* const user : users) {
       if (m_insertable.contains({user, reference})) continue;
       if (const HRESULT verdict = CheckInsertion(user, reference); FAILED(verdict)) return verdict;
@@ -325,6 +324,15 @@ class Loader {
     }
     m_arrived.insert(reference);
     return S_OK;
+  }
+
+  /// Adds the documents that have a component made from the reference, and those above them.
+  static void AddUsersOf(const KIVIProduct_var& reference,
+                         std::unordered_set<KIVDocument*>& users) {
+    PrdForEachStoredInstance(reference, [&](const KIVBaseUnknown_var& component) {
+      KIVDocument* const user = PrdDocumentOf(component);
+      if (users.insert(user).second) AddUsersOf(PrdGiveDocRootProduct(user), users);
+    });
   }
 
   /// Whether the document was loaded before this request. The set is filled at the first call.

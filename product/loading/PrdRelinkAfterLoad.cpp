@@ -65,8 +65,8 @@ void RenewWatches(KIVDocument* document) {
 bool MayBeAContext(const KIVIProduct_var& reference) {
   if (!PrdListPresentBelow(reference, /*includeInactive=*/true).IsEmpty()) return true;
   std::unordered_set<KIVDocument*> placing;
-  PrdForEachInstance(reference,
-                     [&](const KIVBaseUnknown_var& each) { placing.insert(PrdDocumentOf(each)); });
+  PrdForEachStoredInstance(
+      reference, [&](const KIVBaseUnknown_var& each) { placing.insert(PrdDocumentOf(each)); });
   const KIVListPtrKIVDocument users = PrdDocumentOf(reference)->IsPointedBy();
   return !std::ranges::all_of(users, [&](KIVDocument* user) { return placing.contains(user); });
 }

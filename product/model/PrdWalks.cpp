@@ -68,6 +68,14 @@ void PrdForEachInstance(const KIVISpecObject_var& feature,
   for (KIVBaseUnknown_var next; instances && SUCCEEDED(instances->Next(next));) visit(next);
 }
 
+void PrdForEachStoredInstance(const KIVISpecObject_var& feature,
+                              const std::function<void(const KIVBaseUnknown_var&)>& visit) {
+  if (!feature) return;
+  const std::unique_ptr<KIVSpecIterator> stored(KIVSpecListAllConcreteInstances(feature));
+  visit(feature);
+  for (KIVBaseUnknown_var next; SUCCEEDED(stored->Next(next));) visit(next);
+}
+
 bool PrdIsInUse(const KIVBaseUnknown_var& feature) {
   return feature->HasDataExtension() || PrdIsStored(feature);
 }

@@ -21,6 +21,10 @@ KIVListValKIVBaseUnknown_var PrdListPresentBelow(const KIVIProduct_var& product,
 void PrdForEachInstance(const KIVISpecObject_var& feature,
                         const std::function<void(const KIVBaseUnknown_var&)>& visit);
 
+/// Does the same as PrdForEachInstance, but leaves out the copies that are not stored.
+void PrdForEachStoredInstance(const KIVISpecObject_var& feature,
+                              const std::function<void(const KIVBaseUnknown_var&)>& visit);
+
 /// False for a copy that nobody has asked for anything. It exists only because an assembly above
 /// has a copy of it, and has no view, no listener and no value of its own.
 bool PrdIsInUse(const KIVBaseUnknown_var& feature);

@@ -8,8 +8,10 @@
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVHashTable.h"
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -87,28 +89,57 @@ Father KindOf(const KIVIProduct_var& father) {
   return SUCCEEDED(father->IsReference()) ? Father::Reference : Father::Rigid;
 }
 
-/// Found once for each father, since all parts of a load can have the same ones.
-using Fathers =
-    std::unordered_map<KIVBaseUnknown_var, Father, std::hash<KIVBaseUnknown_var>, std::equal_to<>,
-                       KIVSlabAllocator<std::pair<const KIVBaseUnknown_var, Father>>>;
-
-/// Makes the instances of the reference go out of date with it. False when there is no reference.
-bool PrdLinkAllInstances(const KIVISpecObject_var& reference, Fathers& fathers) {
-  if (!reference) return false;
-  std::optional<bool> isUpToDate;  // found when the first instance needs it
-  PrdForEachInstanceInUse(reference, [&](const KIVBaseUnknown_var& instance) {
-    KIVBaseUnknown* const father = KIVSpecStructure::FatherOf(instance);
-    if (!father) return;
-    const auto [known, isNew] = fathers.try_emplace(father);
-    if (isNew) known->second = KindOf(father);
-    if (known->second == Father::Rigid) return;
-    const KIVAsmPartUpdtCalls_var inputs(instance);
-    if (!inputs || !inputs->NeedToFollowItsRef(known->second == Father::Flexible)) return;
-    if (!isUpToDate) isUpToDate = reference->IsUpToDate();
-    inputs->FollowItsRef(*isUpToDate);
+/// The places in which an assembly is flexible. Each is stored, since it has components with
+/// positions of their own.
+std::vector<KIVISpecObject_var> ListSoftPlaces(const KIVBaseUnknown* assembly) {
+  std::vector<KIVISpecObject_var> soft;
+  PrdForEachStoredInstance(KIVISpecObject_var(assembly), [&](const KIVBaseUnknown_var& place) {
+    if (IsSoft(place)) soft.emplace_back(place);
   });
-  return true;
+  return soft;
 }
+
+/// Makes the instances of references go out of date with them.
+class InstanceLinker {
+ public:
+  /// False when there is no reference.
+  bool Link(const KIVISpecObject_var& reference) {
+    if (!reference) return false;
+    m_isUpToDate.reset();
+    // A scene can make any place flexible, without storing anything.
+    const bool asksAll = KIVTransientModelServices::AnyScene();
+    const auto forEach = asksAll ? PrdForEachInstanceInUse : PrdForEachStoredInstance;
+    forEach(reference, [&](const KIVISpecObject_var& component) {
+      KIVBaseUnknown* const father = KIVSpecStructure::FatherOf(component);
+      if (!father) return;
+      const auto [known, isNew] = m_fathers.try_emplace(father);
+      auto& [kind, softPlaces] = known->second;
+      if (isNew) kind = KindOf(father);
+      if (isNew && !asksAll) softPlaces = ListSoftPlaces(father);
+      if (kind != Father::Rigid) Link(reference, component, kind);
+      for (const KIVISpecObject_var& place : softPlaces) {
+        const KIVISpecObject_var copy = KIVSpecCopies::GetCopy(place, component);
+        if (copy && PrdIsInUse(copy)) Link(reference, copy, Father::Flexible);
+      }
+    });
+    return true;
+  }
+
+ private:
+  void Link(const KIVISpecObject_var& reference, const KIVAsmPartUpdtCalls_var& inputs,
+            Father father) {
+    if (!inputs || !inputs->NeedToFollowItsRef(father == Father::Flexible)) return;
+    if (!m_isUpToDate) m_isUpToDate = reference->IsUpToDate();
+    inputs->FollowItsRef(*m_isUpToDate);
+  }
+
+  /// Found once for each father, since all parts of a load can have the same ones.
+  using Known = std::pair<Father, std::vector<KIVISpecObject_var>>;
+  std::unordered_map<KIVBaseUnknown_var, Known, std::hash<KIVBaseUnknown_var>, std::equal_to<>,
+                     KIVSlabAllocator<std::pair<const KIVBaseUnknown_var, Known>>>
+      m_fathers;
+  std::optional<bool> m_isUpToDate;  ///< The reference; found when the first instance needs it.
+};
 
 }  // namespace
 
@@ -140,9 +171,9 @@ HRESULT KIVPrdUpdateServices::RemoveUpdateLinks(const KIVIProduct_var& product) 
 
 HRESULT KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(KIVListValKIVISpecObject_var& references) {
   HRESULT result = E_FAIL;
-  Fathers fathers;
+  InstanceLinker linker;
   for (const KIVISpecObject_var& reference : references) {
-    if (PrdLinkAllInstances(reference, fathers)) result = S_OK;
+    if (linker.Link(reference)) result = S_OK;
   }
   return result;
 }
