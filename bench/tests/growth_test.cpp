@@ -307,6 +307,28 @@ Work LoadAComponent(Machine& machine) {
   };
 }
 
+/// One cell among others that hold the same parts, all on view and drawn by the cache.
+Work LoadACellAndLetItGo(Machine& machine) {
+  const auto folder = std::make_shared<TemporaryFolder>();
+  const TestAssembly plant("Plant"), cell("Cell"), other("Other");
+  for (const TestPart& part : {machine.bolt, machine.screw}) {
+    part.AddBox(1, 1, 1);
+    for (int i = 0; i < 5; ++i) cell.Add(cell.Root(), part);
+    other.Add(other.Root(), part);
+  }
+  plant.Add(plant.Root(), cell);
+  for (std::size_t i = 0; i < machine.bolts.size(); ++i) plant.Add(plant.Root(), other);
+  plant.Save(*folder);
+  CloseAllDocuments();
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  TestAssembly::Open(plant.Path());
+  return [folder, view = std::make_shared<ShownRoot>(plant.Root()),
+          one = plant.Find("Cell.1")]() mutable {
+    Must(KIVPrdLoadServices::Load(one));
+    Must(KIVIPrdWorkMode_var(one)->ChangeWorkMode("VisuMode"));
+  };
+}
+
 double RequestsFor(const Work& work) {
   const auto count = [] { return AllocationCount() + KIVSlabs::BlocksTaken(); };
   const std::size_t before = count();
@@ -547,6 +569,7 @@ TEST(Growth, OneChangeCostsTheSameAmongMany) {
       {"open a part that is placed", OpenAPartThatIsPlaced},
       {"unload a part", UnloadAPart},
       {"load a component", LoadAComponent},
+      {"load a cell and let it go", LoadACellAndLetItGo},
   };
   for (const auto& [what, prepare] : operations) {
     const double few = RequestsFor(prepare, kFew), many = RequestsFor(prepare, kMany);

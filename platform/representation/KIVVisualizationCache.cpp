@@ -54,6 +54,8 @@ struct KnownStamps {
     unsigned long drawingWithout = 0;
     // Whether a visualization file was up to date once, perhaps for a former state of the document.
     bool hadFile = false;
+    // Whether that was so for a former state.
+    bool hadFormerFile = false;
 
     bool IsOfThisDrawing() const { return drawing != 0 && drawing == KIVDrawing::Current(); }
     bool IsMissingInThisDrawing() const {
@@ -77,7 +79,7 @@ KnownStamps::Entry& KnownOf(const KIVUnicodeString& document, fs::file_time_type
   if (known.written != written) {
     const bool hadFile = known.hadFile;
     known = {written, 0, nullptr, {}};
-    known.hadFile = hadFile;
+    known.hadFile = known.hadFormerFile = hadFile;
   }
   return known;
 }
@@ -353,6 +355,12 @@ KIVDocument* KIVVisualizationFile::GetInSession(KIVIDocId* document) {
   if (WhenWritten(entry->first) != known.written || !HasItsSources(known)) return nullptr;
   if (!known.head->isMissing) known.drawing = KIVDrawing::Current();
   return known.file;
+}
+
+bool KIVVisualizationFile::WasReplaced(KIVIDocId* document) {
+  const auto& all = KIVSessionState<KnownStamps>().ofDocument;
+  const auto entry = document ? all.find(document->GetIdentifier()) : all.end();
+  return entry != all.end() && entry->second.hadFormerFile;
 }
 
 KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,

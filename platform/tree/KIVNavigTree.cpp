@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/command/KIVApplication.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -225,7 +226,7 @@ KIVNavigNode_var KIVNavigTree::MakeNode(KIVNavigNode* father, KIVBaseUnknown* ob
     return nullptr;
   }
   KIVNavigNode_var node = KIVNew<KIVNavigNode>(*this, father, object);
-  nodesOf_.emplace(object, node);
+  Index(*node);
   Mark(*node, KIVNodeItself | KIVNodeNew);
   return node;
 }
@@ -236,8 +237,14 @@ KIVNavigNode_var KIVNavigTree::MakeNode(KIVNavigNode* father, KIVBaseUnknown* ob
 void KIVNavigTree::Rebind(KIVNavigNode& node, KIVBaseUnknown* object) {
   Unindex(node);
   node.instance = KIVNavigInstance(object);
-  nodesOf_.emplace(object, &node);
+  Index(node);
   Mark(node, KIVNodeItself);
+}
+
+// A walk over the instances of a feature must find those that have a node to be drawn again.
+void KIVNavigTree::Index(KIVNavigNode& node) {
+  nodesOf_.emplace(node.GetObject(), &node);
+  KIVSpecCopies::SingleOut(KIVISpecObject_var(node.GetObject()));
 }
 
 void KIVNavigTree::Unindex(const KIVNavigNode& node) {

@@ -49,6 +49,7 @@ class KIVNavigTree final : public KIVCommand {
   void ListChildren(KIVNavigNode& node);
   KIVNavigNode_var MakeNode(KIVNavigNode* father, KIVBaseUnknown* object);
   void Rebind(KIVNavigNode& node, KIVBaseUnknown* object);
+  void Index(KIVNavigNode& node);
   void Unindex(const KIVNavigNode& node);
   void Drop(std::vector<KIVNavigNode_var> nodes);
 

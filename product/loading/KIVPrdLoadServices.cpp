@@ -118,7 +118,7 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
 
   const KIVDrawing drawing;
   KIVListValKIVBaseUnknown_var kept;
-  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(design)) {
+  for (const KIVIProduct_var& instance : PrdListShownPlaces(design)) {
     if (PrdHasKeptPicture(instance)) {
       kept.Append(instance);
     } else {

@@ -1,6 +1,7 @@
 // Prepares the product structure for the unload of documents, and updates it afterwards.
 
 #include <deque>
+#include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIUnload.h"
@@ -41,11 +42,13 @@ struct KIVPrdUnloadData {
   bool isPart = false;
   /// Products in views that show something of the document.
   KIVListValKIVBaseUnknown_var instances;
-  /// Products that are drawn from the visualization file of the document. That file stays.
+  /// Products that are drawn from the visualization file of the document. That file stays. Not all
+  /// of them: see PrdListShownPlaces.
   KIVListValKIVBaseUnknown_var pictures;
-  KIVListPtrKIVDocument users;             ///< Documents whose product link to it was removed.
-  KIVListValKIVBaseUnknown_var unwatched;  ///< The products whose connectors stopped watching.
-  KIVListValKIVBaseUnknown_var shapeless;  ///< References whose shape is the document.
+  KIVListValKIVBaseUnknown_var components;  ///< Those that are made from the document's product.
+  KIVListPtrKIVDocument users;              ///< Documents whose product link to it was removed.
+  KIVListValKIVBaseUnknown_var unwatched;   ///< The products whose connectors stopped watching.
+  KIVListValKIVBaseUnknown_var shapeless;   ///< References whose shape is the document.
 };
 
 /// Data that PrepareUnload stores for ProcessAfterUnload.
@@ -87,7 +90,9 @@ void Hide(const KIVIProduct_var& instance) {
 
 void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
   const bool isCurrent = KIVVisualizationFile::GetInSession(data.document->GetDocId());
-  for (const KIVIProduct_var& instance : PrdListVisualizableInstances(root)) {
+  data.components = TakeAll(KIVSpecListInstances(KIVISpecObject_var(root)));
+  for (const KIVIProduct_var& instance :
+       isCurrent ? PrdListShownPlaces(root) : PrdListVisualizableInstances(root)) {
     const bool staysAsItIs = isCurrent && PrdHasKeptPicture(instance);
     (staysAsItIs ? data.pictures : data.instances).Append(instance);
   }
@@ -95,6 +100,13 @@ void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
   for (int position = data.instances.Size(); position >= 1; --position) {
     Hide(data.instances[position]);
   }
+}
+
+/// The places that may have to do something when the document of the product goes.
+void ForEachPlace(const KIVIProduct_var& product,
+                  const std::function<void(const KIVBaseUnknown_var&)>& visit) {
+  PrdPlacesShowItsPicture(product) ? PrdForEachPlaceThatDiffers(product, visit)
+                                   : PrdForEachInstanceInUse(product, visit);
 }
 
 /// Makes the connectors on the products and their instances stop watching their geometry. Answers
@@ -111,7 +123,7 @@ KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVListValKIVBaseUnknown
       modes.Insert(&records.emplace_back(record));
       products.Append(record.product);
     }
-    PrdForEachInstanceInUse(product, [&](const KIVBaseUnknown_var& each) {
+    ForEachPlace(product, [&](const KIVBaseUnknown_var& each) {
       if (each != product) products.Append(each);
     });
   }
@@ -145,8 +157,7 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
     if (data.isPart && isPlaced && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(document);
     LogUnload(root, unload.wasAutoSaveRecording);
     HideProducts(root, data);
-    PrdForEachInstanceInUse(root,
-                            [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
+    ForEachPlace(root, [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
     KIVListValKIVBaseUnknown_var structure = TakeList(root->GetAllChildren("KIVIProduct"));
     structure.Append(root);
     data.unwatched = StopConnectorWatches(structure);
@@ -156,6 +167,26 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
   }
   data.users = PrdUnlinkUsers(document);
   unload.documents.push_back(std::move(data));
+}
+
+/// During the unload, a program can have asked what further products show. These have turned from
+/// the picture to the part.
+void AddThoseThatTurned(KIVPrdUnloadData& data) {
+  std::vector<KIVISpecObject_var> turned;
+  for (const KIVISpecObject_var component : data.components) {
+    if (component->IsNull()) continue;
+    PrdForEachPlaceThatDiffers(component, [&](const KIVISpecObject_var& place) {
+      if (!PrdGetVirtualRep(place) && PrdIsRootOnView(place->GetRootFather())) {
+        turned.push_back(place);
+      }
+    });
+  }
+  if (turned.empty()) return;
+  std::unordered_set<KIVBaseUnknown_var> known(data.pictures.begin(), data.pictures.end());
+  known.insert(data.instances.begin(), data.instances.end());
+  for (const KIVISpecObject_var& place : turned) {
+    if (known.insert(place).second) data.pictures.Append(place);
+  }
 }
 
 void Finish(KIVPrdUnloadData& data) {
@@ -173,6 +204,7 @@ void Finish(KIVPrdUnloadData& data) {
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);
   KIVListValKIVBaseUnknown_var kept;
+  if (isDrawnByCache) AddThoseThatTurned(data);
   for (const KIVIProduct_var picture : data.pictures) {
     if (picture->IsNull()) continue;
     if (PrdGetVirtualRep(picture)) {

@@ -271,7 +271,9 @@ class WorkModeChange {
       // Components may only keep a picture that shows the present state of the part. Somebody else
       // may have saved the part since they were drawn.
       const KIVDocument* const picture = m_mode != kPrdBRepMode ? PictureOf(*reference) : nullptr;
-      PrdForEachInstanceInUse(*reference, [&](const KIVBaseUnknown_var& instance) {
+      const bool mostStay = PrdPlacesShowItsPicture(*reference) && (picture || !IsToDesign());
+      const auto forEach = mostStay ? PrdForEachPlaceThatDiffers : PrdForEachInstanceInUse;
+      forEach(*reference, [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
         const bool keepsPicture = IsToDesign() ? picture && PrdShowsPicture(instance, picture)
                                                : PrdHasKeptPicture(instance);

@@ -15,6 +15,7 @@
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
+#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/visualization/KIVDrawing.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
@@ -25,6 +26,7 @@
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -213,6 +215,25 @@ bool PrdKeepsPicture(const KIVIProduct_var& component) {
 bool PrdHasKeptPicture(const KIVIProduct_var& component) {
   const auto state = KIVProductExtCalls_var::Existing(component);
   return state && state->ShowsVirtualRep();
+}
+
+bool PrdPlacesShowItsPicture(const KIVIProduct_var& reference) {
+  KIVDocument* const part = PrdDocumentOf(reference);
+  return part && part->IsAKindOf("KIVPart") && KIVPrdNewVisuMode() &&
+         !KIVVisualizationFile::WasReplaced(part->GetDocId());
+}
+
+std::vector<KIVIProduct_var> PrdListShownPlaces(const KIVIProduct_var& reference) {
+  const auto isTold = [](const char* news) { return KIVPrdGetRootEventDispatcher()->Takes(news); };
+  if (!PrdPlacesShowItsPicture(reference) || isTold("KIVPrdProductAddedNotification") ||
+      isTold("KIVPrdProductRemovedNotification")) {
+    return PrdListVisualizableInstances(reference);
+  }
+  std::vector<KIVIProduct_var> places;
+  PrdForEachPlaceThatDiffers(reference, [&](const KIVISpecObject_var& place) {
+    if (PrdIsRootOnView(place->GetRootFather())) places.emplace_back(place);
+  });
+  return places;
 }
 
 void PrdShowPartsForPictures(const KIVListValKIVBaseUnknown_var& components) {

@@ -85,6 +85,15 @@ bool PrdKeepsPicture(const KIVIProduct_var& component);
 /// PrdKeepsPicture, which decides that at the load.
 bool PrdHasKeptPicture(const KIVIProduct_var& component);
 
+/// Whether all places of a part show its present visualization file, but for those that
+/// PrdForEachPlaceThatDiffers gives. So the others need no visit when the part comes or goes.
+bool PrdPlacesShowItsPicture(const KIVIProduct_var& reference);
+
+/// PrdListVisualizableInstances for the reference, before its document goes or after it has come.
+/// Leaves out places that need not hear of it: those that only show its picture, unless somebody
+/// subscribes to what PrdTellOfKeptPictures tells.
+std::vector<KIVIProduct_var> PrdListShownPlaces(const KIVIProduct_var& reference);
+
 /// Has those of the components that have kept the picture of their part show the part itself.
 void PrdShowPartsForPictures(const KIVListValKIVBaseUnknown_var& components);
 

@@ -564,7 +564,9 @@ HRESULT KIVProductExt::AddActiveRep(const KIVIPrdRepresentation_var& representat
     return active.Locate(representation) ? S_FALSE : scene->AddActiveRep(GetImpl(), representation);
   }
   if (m_activeReps.Locate(representation)) return S_FALSE;
-  m_activeReps.Append(KIVBaseUnknown_var(representation));
+  const KIVBaseUnknown_var added(representation);
+  if (added.Get() != m_virtualRep) KIVSpecCopies::SingleOut(KIVISpecObject_var(this));
+  m_activeReps.Append(added);
   SetChosen(m_activeReps.Size() > 1);
   m_hasPutOffShapes = false;
   return S_OK;

@@ -82,6 +82,7 @@ void KIVPrdUpdateInputs::FollowItsRef(bool isReferenceUpToDate) {
   StrongAddINObject(m_reference, isReferenceUpToDate && !hasMissedUpdate);
   m_lastSeenStamp.reset();
   m_isFollowing = true;
+  KIVSpecCopies::SingleOut(KIVISpecObject_var(this));  // an unload has to find it
 }
 
 bool KIVPrdUpdateInputs::FindsReference() {

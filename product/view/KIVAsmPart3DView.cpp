@@ -4,6 +4,7 @@
 
 #include "platform/exchange/KIVWBSServices.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -71,6 +72,13 @@ void ReplacePicture(const KIVIProduct_var& product, KIVPathElement& picked) {
   picked.RemoveElement(picture);
 }
 
+/// Whether nothing was drawn, or only a picture whose file is missing.
+bool IsBlank(const KIV3DBagRep& drawn) {
+  if (drawn.GetNbChildren() == 0) return true;
+  const auto* const picture = dynamic_cast<const KIV3DBagRep*>(&*drawn.GetChild(1));
+  return picture && picture->GetNbChildren() == 0;
+}
+
 bool HasComponents(const KIVBaseUnknown* product) {
   return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Component) > 0;
 }
@@ -104,6 +112,7 @@ KIVRep* KIVAsmPart3DView::BuildProductRep(KIVBaseUnknown* object, int) {
   Place(*bag, object);
   DrawComponents(*bag, object);
   DrawShapes(*bag, object);
+  if (IsBlank(*bag)) KIVSpecCopies::SingleOut(KIVISpecObject_var(object));
   PrdForEachProvidedChild(object, [&](KIVBaseUnknown* child) {
     const int before = bag->GetNbChildren();
     Draw(*bag, child);
