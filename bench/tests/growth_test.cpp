@@ -307,13 +307,19 @@ Work LoadAComponent(Machine& machine) {
   };
 }
 
-/// One cell among others that hold the same parts, all on view and drawn by the cache.
+/// One cell of joined parts among others that hold the same parts, all on view and drawn by the
+/// cache.
 Work LoadACellAndLetItGo(Machine& machine) {
   const auto folder = std::make_shared<TemporaryFolder>();
   const TestAssembly plant("Plant"), cell("Cell"), other("Other");
+  const KIVIPrdDiscipline_var discipline = cell.Root()->GetDiscipline("ASMGEOMETRY", true);
   for (const TestPart& part : {machine.bolt, machine.screw}) {
-    part.AddBox(1, 1, 1);
-    for (int i = 0; i < 5; ++i) cell.Add(cell.Root(), part);
+    const KIVILinkableObject_var face =
+        KIVShapeServices::FindElement(part.AddBox(1, 1, 1), "Face.1");
+    const KIVIConnection_var joint = discipline->CreateConnection("", nullptr, nullptr);
+    for (const char* const end : {"First", "Second"}) {
+      joint->AddConnector(cell.Add(cell.Root(), part)->AddConnector(face, nullptr), end);
+    }
     other.Add(other.Root(), part);
   }
   plant.Add(plant.Root(), cell);

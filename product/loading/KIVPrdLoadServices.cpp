@@ -183,7 +183,10 @@ class Loader {
     });
     for (const KIVIProduct_var& reference : m_toAnnounce) {
       if (reference->IsNull() || !HaveConnectors(reference)) continue;
-      PrdForEachInstance(reference, TellConnections);
+      // Connections that only show those of an assembly below go out of date with these.
+      const auto forEach =
+          PrdPlacesShowItsPicture(reference) ? PrdForEachPlaceThatDiffers : PrdForEachInstance;
+      forEach(reference, TellConnections);
     }
     PrdEmptyUndo(KIVDiaNoEngine::GetNoEngine());
     return result;
