@@ -10,6 +10,7 @@
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecIterator.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
@@ -285,4 +286,20 @@ void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products) {
   const KIVDrawing drawing;
   KIVPrdReVisualizeVisitor revisualize(products.Size());
   for (const KIVBaseUnknown_var& product : products) (void)revisualize.Visit(product);
+}
+
+void PrdForEachPlaceThatDiffers(const KIVISpecObject_var& reference,
+                                const std::function<void(const KIVBaseUnknown_var&)>& visit) {
+  // The shape that a component has stored as its choice is also that of its copies.
+  bool hasChoice = false;
+  PrdForEachStoredInstance(reference, [&](const KIVBaseUnknown_var& component) {
+    hasChoice = hasChoice || KIVPrdRealPrivateServices::IsActivationStatePersistent(
+                                 PrdMainBagFeatureOf(component));
+  });
+  if (!reference || hasChoice) return PrdForEachInstanceInUse(reference, visit);
+  const std::unique_ptr<KIVSpecIterator> places(KIVSpecListAllSingledOut(reference));
+  visit(reference);
+  for (KIVBaseUnknown_var place; SUCCEEDED(places->Next(place));) {
+    if (PrdIsInUse(place)) visit(place);
+  }
 }

@@ -7,13 +7,13 @@
 #include <unordered_map>
 
 #include "platform/document/KIVReadAheadScope.h"
+#include "platform/feature/KIVISpecObject.h"
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/interfaces/KIVPrdTypes.h"
 
 KIV_DECLARE(KIVDocument)
 class KIVDiaNoEngine;
 class KIVNotification;
-class KIVISpecObject;
 
 /// Runs `work`, then `end`, even if `work` throws. `end` may throw too.
 void PrdRunThen(const std::function<void()>& work, const std::function<void()>& end);
@@ -107,3 +107,10 @@ void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
 
 /// Redraws products whose shape has changed. Subscribers are not told.
 void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products);
+
+/// Calls `visit` for those places of a part that have to hear when its document comes or goes, as
+/// PrdForEachInstanceInUse lists them. A view may have a million others: each of these shows the
+/// part's visualization file and nothing else, and none has a node in a tree, an own value, or
+/// anything that points at it. Whatever makes a place differ calls KIVSpecCopies::SingleOut.
+void PrdForEachPlaceThatDiffers(const KIVISpecObject_var& reference,
+                                const std::function<void(const KIVBaseUnknown_var&)>& visit);

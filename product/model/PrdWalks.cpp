@@ -87,22 +87,6 @@ void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
   });
 }
 
-void PrdForEachPlaceThatDiffers(const KIVISpecObject_var& reference,
-                                const std::function<void(const KIVBaseUnknown_var&)>& visit) {
-  // The shape that a component has stored as its choice is also that of its copies.
-  bool hasChoice = false;
-  PrdForEachStoredInstance(reference, [&](const KIVBaseUnknown_var& component) {
-    hasChoice = hasChoice || KIVPrdRealPrivateServices::IsActivationStatePersistent(
-                                 PrdMainBagFeatureOf(component));
-  });
-  if (!reference || hasChoice) return PrdForEachInstanceInUse(reference, visit);
-  const std::unique_ptr<KIVSpecIterator> places(KIVSpecListAllSingledOut(reference));
-  visit(reference);
-  for (KIVBaseUnknown_var place; SUCCEEDED(places->Next(place));) {
-    if (PrdIsInUse(place)) visit(place);
-  }
-}
-
 void KIVPrdServices::GetAllChildrenFromPrd(const KIVIProduct_var& product,
                                            KIVListValKIVBaseUnknown_var& children) {
   if (!KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(product)) return;

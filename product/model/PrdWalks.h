@@ -34,13 +34,6 @@ bool PrdIsInUse(const KIVBaseUnknown_var& feature);
 void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
                              const std::function<void(const KIVBaseUnknown_var&)>& visit);
 
-/// Calls `visit` for those places of a part that have to hear when its document comes or goes, as
-/// PrdForEachInstanceInUse lists them. A view may have a million others: each of these shows the
-/// part's visualization file and nothing else, and none has a node in a tree, an own value, or
-/// anything that points at it. Whatever makes a place differ calls KIVSpecCopies::SingleOut.
-void PrdForEachPlaceThatDiffers(const KIVISpecObject_var& reference,
-                                const std::function<void(const KIVBaseUnknown_var&)>& visit);
-
 /// KIVPrdPrivateServices::GetAllPointingDocsList for several documents, in one walk.
 KIVListPtrKIVDocument PrdListPointingAtAny(const KIVListPtrKIVDocument& documents);
 
