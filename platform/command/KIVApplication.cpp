@@ -1,6 +1,8 @@
 #include "platform/command/KIVApplication.h"
 
 #include <exception>
+#include <limits>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/system/KIVLastErrorScope.h"
@@ -10,9 +12,9 @@
 namespace {
 
 /// An event is told in rounds: first to all who had subscribed before it, then to those who did so
-/// during the former round. Subscribers that keep subscribing each other could go on for ever;
-/// after this many rounds, the rest is left for the next event.
-constexpr int kMostRounds = 1000;
+/// during the former round. Joints that contradict each other would go on for ever. So after this
+/// many rounds in which nobody new was called, the rest is left for the next event.
+constexpr int kMostRepeats = 100;
 
 KIVApplication* newestApplication = nullptr;  // set by the objects: no session state
 
@@ -92,9 +94,10 @@ void KIVApplication::RemoveSubscribe(int event, KIVCommand* who) {
 
 void KIVApplication::Forget(KIVCommand* who) {
   for (KIVApplication* each = newestApplication; each; each = each->outer_) {
-    for (const int event :
-         {KIVTransactionBegin, KIVTransactionTakenBack, KIVTransactionEnd, KIVTransactionClosed}) {
-      each->RemoveSubscribe(event, who);
+    for (;;) {
+      const auto next = each->serials_.lower_bound({who, std::numeric_limits<int>::min()});
+      if (next == each->serials_.end() || next->first.first != who) break;
+      each->RemoveSubscribe(next->first.second, who);
     }
   }
 }
@@ -136,19 +139,21 @@ void KIVApplication::EndTransaction() {
 // number and not a position. When one throws, the others are still called.
 void KIVApplication::Announce(KIVTransactionEvent event) {
   std::exception_ptr firstError;
+  std::unordered_set<KIVCommand*> called;
   Serial served = 0, endOfRound = lastSerial_;
-  for (int round = 1;;) {
+  for (int repeats = 0;;) {
     const auto next = subscriptions_.upper_bound({event, served});
     if (next == subscriptions_.end() || next->first.first != event) break;
     served = next->first.second;
     if (served > endOfRound) {
-      if (++round > kMostRounds) {
+      if (++repeats > kMostRepeats) {
         KIVSysLogAbend("The end of a transaction did not settle; the rest waits for the next one");
         break;
       }
       endOfRound = lastSerial_;
     }
     const Subscription subscription = next->second;
+    if (called.insert(subscription.who).second) repeats = 0;
     try {
       subscription.call(subscription.who, event, subscription.data);
     } catch (...) {

@@ -37,8 +37,9 @@ class KIVApplication : public KIVCommand {
 
   /// Has `call` called at each `KIVTransactionEvent` of that kind. Subscribers are called in the
   /// order in which they subscribed, once for each event; those that subscribe during the event are
-  /// called, too. A second subscription of `who` to an event takes the place of the first. When
-  /// `who` is null, the subscription lasts as long as the application.
+  /// called, too. When that does not settle, the rest waits for the next event. A second
+  /// subscription of `who` to an event takes the place of the first. When `who` is null, the
+  /// subscription lasts as long as the application.
   void Subscribe(int event, KIVCommand* who, void* data, Subscriber call);
   /// Ends a subscription; does nothing when there is none. May be called by the subscriber itself.
   void RemoveSubscribe(int event, KIVCommand* who);
