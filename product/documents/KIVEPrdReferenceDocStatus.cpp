@@ -76,17 +76,18 @@ KIVIProduct_var InternalReferenceOf(const KIVIProduct_var& product) {
   return KIVPrdIsItARootProduct(reference) ? nullptr : reference;
 }
 
-/// Appends the product and one component for each reference below it, each behind those that it
-/// contains. `seen` has the references that are done: looking into each once makes no copies of
-/// what lies below, of which there may be a million.
-void AppendOneOfEach(const KIVIProduct_var& product, std::unordered_set<KIVIProduct_var>& seen,
-                     std::vector<KIVIProduct_var>& found) {
-  const KIVIProduct_var reference = product->GetReferenceProduct();
-  if (!reference || !seen.insert(reference).second) return;
+/// Appends one component for each reference below this one, each behind those that it contains.
+/// `seen` has the references that are done: looking into each once makes no copies of what lies
+/// below, of which there may be a million.
+void AppendOneOfEachBelow(const KIVIProduct_var& reference,
+                          std::unordered_set<KIVIProduct_var>& seen,
+                          std::vector<KIVIProduct_var>& components) {
   for (const KIVIProduct_var component : TakeList(reference->GetChildren("KIVIProduct"))) {
-    AppendOneOfEach(component, seen, found);
+    const KIVIProduct_var below = component->GetReferenceProduct();
+    if (!below || !seen.insert(below).second) continue;
+    AppendOneOfEachBelow(below, seen, components);
+    components.push_back(component);
   }
-  found.push_back(product);
 }
 
 /// The instances of the reference in its own document, without those that the clipboard holds.
@@ -368,16 +369,16 @@ class KIVEPrdReferenceDocStatus final : public KIVIPrdReferenceDocStatus {
   // too. Once that one has a document of its own, it can. So the search is repeated until nothing
   // moves. The last round tells why the remaining references stay.
   HRESULT ExternalizeAll(KIVListValKIVBaseUnknown_var& newRoots) override {
+    const KIVIProduct_var top = KIVIProduct_var(this)->GetReferenceProduct();
     HRESULT result = S_OK;
     KIVNameConflictError_var conflicts;
-    for (bool hasMoved = true; hasMoved;) {
+    for (bool hasMoved = static_cast<bool>(top); hasMoved;) {
       hasMoved = false;
       result = S_OK;
       conflicts = nullptr;
-      std::unordered_set<KIVIProduct_var> seen;
+      std::unordered_set<KIVIProduct_var> seen{top};
       std::vector<KIVIProduct_var> components;
-      AppendOneOfEach(this, seen, components);
-      if (!components.empty()) components.pop_back();  // this product itself
+      AppendOneOfEachBelow(top, seen, components);
       for (const KIVIProduct_var& component : components) {
         if (!InternalReferenceOf(component)) continue;
         KIVIProduct_var root;
