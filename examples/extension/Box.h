@@ -49,9 +49,9 @@ inline KIVMathVector CornerOf(const KIVGeometry_var& face) {
   return {corners[0], corners[1], corners[2]};
 }
 
-inline KIVIProduct_var Find(KIVDocument* document, const char* instanceName) {
+inline KIVIProduct_var Find(const KIVIAProducts_var& assembly, const char* instanceName) {
   KIVIAProduct_var component;
-  Must(KIVIAProducts_var(PrdGiveDocRootProduct(document))->Item(instanceName, component.Out()));
+  Must(assembly->Item(instanceName, component.Out()));
   return component;
 }
 

@@ -80,7 +80,9 @@ int main() {
     Must(application.Transaction(work));
     Must(application.Transaction(
         [&] { KIVISpecObject_var(PrdGiveDocRootProduct(station))->Update(); }));
-    std::printf("%g\n", CornerOf(FaceOf(Find(station, "Bracket.1"), "Face.6")).GetZ());
+    std::printf(
+        "%g\n",
+        CornerOf(FaceOf(Find(PrdGiveDocRootProduct(station), "Bracket.1"), "Face.6")).GetZ());
   };
 
   edit([&] {
@@ -90,13 +92,14 @@ int main() {
                                               part->AddConnector(FaceOf(pump, "Face.6"), nullptr));
     Follow(AddBox(assembly, "Bracket", 1), pump, "Top");
   });
-  edit([&] { SetHeight(Find(station, "Pump.1"), 30); });
+  edit([&] { SetHeight(Find(PrdGiveDocRootProduct(station), "Pump.1"), 30); });
 
   station = StartAgainWith("Station.KIVProduct");
   for (KIVDocument* each : KIVSession::GetPtrSession()->GetDocuments()) {
     for (const KIVBaseUnknown_var& shape : KIVShapeServices::ListShapes(each)) Watch(shape);
   }
   edit([&] {
-    Must(KIVIMovable_var(Find(station, "Pump.1"))->SetPosition({{}, {100, 0, 10}}, nullptr));
+    Must(KIVIMovable_var(Find(PrdGiveDocRootProduct(station), "Pump.1"))
+             ->SetPosition({{}, {100, 0, 10}}, nullptr));
   });
 }

@@ -1,21 +1,28 @@
 // A constraint solver with one kind of joint: docs/extending.md explains it.
 
 #include <platform/feature/KIVOsmSUHandler.h>
+#include <platform/system/KIVSessionState.h>
 #include <product/connectors/PrdConnectors.h>
+#include <product/events/PrdNotifications.h>
 
 #include <cmath>
 #include <cstdio>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 
 #include "Box.h"
 
-/// Where the face at this end stands, along z. Nothing while its part is not loaded.
-std::optional<double> HeightOf(const KIVIConnector_var& end) {
+/// Where the face at this end stands, along z in the axes of `assembly`; without one, in those of
+/// the root. Nothing while its part is not loaded.
+std::optional<double> HeightOf(const KIVIConnector_var& end, const KIVIMovable_var& assembly = {}) {
   const KIVGeometry_var face(end->GiveReferenceObject());
   if (!face) return std::nullopt;
   const std::unique_ptr<KIVMathTransformation> place(end->GiveContext());
-  return (*place * CornerOf(face)).GetZ();
+  KIVMathTransformation ofAssembly, toAssembly;
+  if (assembly) Must(assembly->GetAbsPosition(ofAssembly));
+  Must(ofAssembly.Inverse(toAssembly));
+  return (toAssembly * *place * CornerOf(face)).GetZ();
 }
 
 /// What moves with the end: all that is rigid around its part, below `assembly`.
@@ -29,60 +36,99 @@ KIVIMovable_var BlockOf(const KIVIConnector_var& end, const KIVIProduct_var& ass
   return block;
 }
 
-/// Keeps the second end at "Distance" above the first.
+/// Keeps the second end at "Distance" above the first. Whether something had to move.
+bool Solve(const KIVIConnection_var& connection, const KIVIProduct_var& assembly) {
+  KIVISpecObject_var constraint;
+  if (FAILED(FromConnectionToShape(connection, constraint)) || !constraint ||
+      constraint->GetType() != "OFFSET") {
+    return false;
+  }
+  const auto ends = TakeList(connection->ListConnectors(nullptr));
+  if (ends.Size() < 2) return false;  // One has lost its component.
+  const std::optional lower = HeightOf(ends[1], assembly), upper = HeightOf(ends[2], assembly);
+  if (!lower || !upper) return false;
+
+  const KIVISpecAttrAccess_var values(constraint);
+  const double rise = *lower + values->GetDouble(values->GetAttrKey("Distance")) - *upper;
+  const bool isAway = std::abs(rise) > 1e-6;
+  if (isAway &&
+      FAILED(BlockOf(ends[2], assembly)->ApplyTransformation({{}, {0, 0, rise}}, assembly))) {
+    return false;  // It may not be moved. The connection stays out of date.
+  }
+  KIVISpecObject_var(connection)->Update();
+  return isAway;
+}
+
+/// Solves all joints of the assembly, in whatever order they were made. A chain of them holds after
+/// as many rounds as it has joints.
+void SolveAll(const KIVIProduct_var& assembly) {
+  const KIVIPrdDiscipline_var joints = assembly->GetDiscipline("ASMGEOMETRY", 0);
+  if (!joints) return;
+  KIVListValKIVBaseUnknown_var* connections = nullptr;
+  Must(joints->ListConnections(connections, "KIVIConnection"));
+  const auto all = TakeList(connections);
+  bool hasMoved = true;
+  for (int round = 0; hasMoved; ++round) {
+    if (round > all.Size()) throw std::runtime_error("The joints contradict each other");
+    hasMoved = false;
+    for (const KIVIConnection_var connection : all) hasMoved |= Solve(connection, assembly);
+  }
+}
+
+/// Solves the joints of each assembly in which something has changed, once at the end of a command.
+/// An assembly can be a place in which another one shows it: there it has joints of its own.
+class Solver final : public KIVCommand {
+ public:
+  static Solver& Get() { return KIVSessionState<Solver>(); }
+
+  void CheckAtTheEnd(const KIVIProduct_var& assembly) {
+    m_assemblies.insert(assembly);
+    KIVApplication::MainApplication()->Subscribe(
+        KIVTransactionEnd, this, nullptr, [](KIVCommand* solver, int event, void*) {
+          KIVApplication::MainApplication()->RemoveSubscribe(event, solver);
+          for (const KIVIProduct_var& each : std::exchange(Get().m_assemblies, {})) SolveAll(each);
+        });
+  }
+
+  Solver() {
+    for (const char* event : {"KIVPrdMovedNotification", "KIVPrdUpdateNotification"}) {
+      AddCallback(this, KIVPrdGetRootEventDispatcher(), event, &Solver::OnPlace);
+    }
+  }
+
+ private:
+  void OnPlace(const char*, void*, KIVNotification* told, void*, int) {
+    const auto product =
+        KIVIProduct_var::Adopt(static_cast<const KIVPrdModify*>(told)->GetModifiedProduct());
+    for (auto assembly = product; assembly; assembly = assembly->GetFatherProduct()) {
+      CheckAtTheEnd(assembly);
+    }
+  }
+
+  std::unordered_set<KIVIProduct_var> m_assemblies;
+};
+
+/// Hears what happens to the ends of a joint.
 class Offset final : public KIVICstChanged {
   KIV_CLASS(Offset)
 
  public:
-  void OnGeometryChanged(KIVIConnector*, KIVNotification*) override { SolveAtTheEnd(); }
-  void OnConnectorRemoved(KIVIConnector*) override { SolveAtTheEnd(); }
-  void OnSoftState(KIVIConnector*, KIVIProduct*) override { SolveAtTheEnd(); }
-  void OnRigidState(KIVIConnector*, KIVIProduct*) override { SolveAtTheEnd(); }
-
-  /// The program calls it too: for a new joint, and after each open and paste.
-  void OnInit(KIVIConnector*) override {
-    if (!std::exchange(m_isListening, true)) {
-      for (const char* event : {"KIVPrdMovedNotification", "KIVPrdUpdateNotification"}) {
-        AddCallback(this, KIVPrdGetRootEventDispatcher(), event, &Offset::OnPlace);
-      }
-    }
-    SolveAtTheEnd();
-  }
+  void OnGeometryChanged(KIVIConnector*, KIVNotification*) override { Check(); }
+  void OnConnectorRemoved(KIVIConnector*) override { Check(); }
+  void OnSoftState(KIVIConnector*, KIVIProduct*) override { Check(); }
+  void OnRigidState(KIVIConnector*, KIVIProduct*) override { Check(); }
+  void OnInit(KIVIConnector*) override { Check(); }
 
  private:
-  void OnPlace(const char*, void*, KIVNotification*, void*, int) { SolveAtTheEnd(); }
-
-  void SolveAtTheEnd() {
-    KIVApplication::MainApplication()->Subscribe(
-        KIVTransactionEnd, &m_turn, this, [](KIVCommand* turn, int event, void* joint) {
-          KIVApplication::MainApplication()->RemoveSubscribe(event, turn);
-          static_cast<Offset*>(joint)->Solve();
-        });
-  }
-
-  void Solve() {
-    const KIVISpecAttrAccess_var self(this);
-    const auto connections = TakeList(self->ListPointingObjects("KIVIConnection"));
-    if (connections.IsEmpty()) return;  // The joint was removed.
-    const KIVIConnection_var connection(connections[1]);
-    const auto ends = TakeList(connection->ListConnectors(nullptr));
-    if (ends.Size() < 2) return;  // One has lost its component.
-    const std::optional lower = HeightOf(ends[1]), upper = HeightOf(ends[2]);
-    if (!lower || !upper) return;
-
-    const double rise = *lower + self->GetDouble(self->GetAttrKey("Distance")) - *upper;
-    const KIVIProduct_var assembly = PrdGetProductOfConnection(connection);
-    if (std::abs(rise) > 1e-6 &&
-        FAILED(BlockOf(ends[2], assembly)->ApplyTransformation({{}, {0, 0, rise}}, assembly))) {
-      return;  // It may not be moved. The connection stays out of date.
+  void Check() {
+    const auto connections =
+        TakeList(KIVISpecAttrAccess_var(this)->ListPointingObjects("KIVIConnection"));
+    for (const KIVIConnection_var connection : connections) {
+      Solver::Get().CheckAtTheEnd(PrdGetProductOfConnection(connection));
     }
-    KIVISpecObject_var(connection)->Update();
   }
-
-  KIVCommand m_turn;
-  bool m_isListening = false;
 };
-KIV_DEFINE_CLASS(Offset, KIVBaseUnknown, KIVDataExtension, "OFFSET")
+KIV_DEFINE_CLASS(Offset, KIVBaseUnknown, KIVCodeExtension, "OFFSET")
 KIV_TIE(KIVICstChanged, Offset)
 
 /// Places `upper` above `lower`.
@@ -97,46 +143,50 @@ void Join(const KIVIProduct_var& assembly, const KIVIProduct_var& lower,
       assembly->GetDiscipline("ASMGEOMETRY", 1)->CreateConnection("Offset", offset, nullptr);
   connection->AddConnector(lower->AddConnector(FaceOf(lower, "Face.6"), nullptr), "Lower");
   connection->AddConnector(upper->AddConnector(FaceOf(upper, "Face.5"), nullptr), "Upper");
-  KIVICstChanged_var(offset)->OnInit(nullptr);
+  Solver::Get().CheckAtTheEnd(assembly);
 }
 
-/// After an open: nobody was told of what has changed meanwhile.
-void CheckJoints(const KIVIProduct_var& assembly) {
-  KIVListValKIVBaseUnknown_var* connections = nullptr;
-  Must(assembly->GetDiscipline("ASMGEOMETRY", 1)->ListConnections(connections, "KIVIConnection"));
-  for (const KIVIConnection_var connection : TakeList(connections)) {
-    KIVISpecObject_var constraint;
-    Must(FromConnectionToShape(connection, constraint));
-    KIVICstChanged_var(constraint)->OnInit(nullptr);
-  }
+double HeightIn(const KIVIProduct_var& assembly, const char* instanceName) {
+  KIVMathVector at;
+  KIVIMovable_var(Find(assembly, instanceName))->GetPosition(nullptr).GetVector(at);
+  return at.GetZ();
 }
 
 int main() {
   Must(KIVDefineCatalog("Joints.feat", "startup OFFSET\n  Distance double"));
   KIVApplication application("joint");
-  KIVDocument* pump = nullptr;
-  Must(KIVDocumentServices::New("KIVProduct", pump, "Pump.KIVProduct"));
-  const auto tell = [&] {
-    KIVMathVector at;
-    KIVIMovable_var(Find(pump, "Cover.1"))->GetPosition(nullptr).GetVector(at);
-    std::printf("%g\n", at.GetZ());
-  };
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::New("KIVProduct", document, "Pump.KIVProduct"));
+  KIVIProduct_var pump = PrdGiveDocRootProduct(document);
   const auto edit = [&](const std::function<void()>& work) {
     Must(application.Transaction(work));
-    tell();
+    std::printf("%g\n", HeightIn(pump, "Cover.1"));
   };
 
   edit([&] {
-    const KIVIProduct_var assembly = PrdGiveDocRootProduct(pump);
-    const KIVIProduct_var housing = AddBox(assembly, "Housing", 20);
-    Join(assembly, housing, AddBox(assembly, "Cover", 10), 5);
+    const KIVIProduct_var housing = AddBox(pump, "Housing", 20);
+    Join(pump, housing, AddBox(pump, "Cover", 10), 5);
   });
   edit([&] { SetHeight(Find(pump, "Housing.1"), 30); });
-  Must(pump->Undo());
-  tell();
+  Must(document->Undo());
+  std::printf("%g\n", HeightIn(pump, "Cover.1"));
 
   KIVDocument* const housing = StartAgainWith("Housing.KIVPart");
   Must(application.Transaction([&] { SetHeight(PrdGiveDocRootProduct(housing), 40); }));
-  pump = StartAgainWith("Pump.KIVProduct");
-  edit([&] { CheckJoints(PrdGiveDocRootProduct(pump)); });
+  pump = PrdGiveDocRootProduct(StartAgainWith("Pump.KIVProduct"));
+  // Nobody was told of what has changed meanwhile.
+  edit([&] { Solver::Get().CheckAtTheEnd(pump); });
+
+  // Two pumps stand in a line, and in one of them the housing is raised.
+  Must(KIVDocumentServices::New("KIVProduct", document, "Line.KIVProduct"));
+  KIVIAProduct_var first, second;
+  Must(application.Transaction([&] {
+    const KIVIAProducts_var line = PrdGiveDocRootProduct(document);
+    Must(line->AddComponent(KIVIAProduct_var(pump), first.Out()));
+    Must(line->AddComponent(KIVIAProduct_var(pump), second.Out()));
+  }));
+  edit([&] {
+    Must(KIVIMovable_var(Find(second, "Housing.1"))->SetPosition({{}, {0, 0, 100}}, nullptr));
+  });
+  std::printf("%g\n", HeightIn(second, "Cover.1"));
 }

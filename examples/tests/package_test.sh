@@ -17,7 +17,8 @@ done
 
 extension/supplier | tee printed
 grep -q '^  \. From Acme ' printed
-test "$(extension/joint | xargs)" = "25 35 25 45"  # joined, higher, undone, changed meanwhile
+# Joined, higher, undone, changed meanwhile; then the design, and a place where the housing is raised.
+test "$(extension/joint | xargs)" = "25 35 25 45 45 145"
 test "$(extension/bracket | xargs)" = "20 30 40"   # as high as the pump, once more, and moved
 
 extension/import | tee printed
