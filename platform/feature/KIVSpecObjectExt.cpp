@@ -262,7 +262,7 @@ int KIVSpecObjectExt::Update(const KIVBaseUnknown_var& domain) {
 
 unsigned char KIVSpecObjectExt::IsUpToDate(const KIVBaseUnknown_var&) {
   const Feature* const feature = Live(this);
-  return feature && !IsMarked(*feature) && !HasNewerInput(*feature);
+  return feature && !IsMarked(*feature) && !HasChangedInput(*feature);
 }
 
 void KIVSpecObjectExt::SetUpToDate(unsigned char upToDate) {

@@ -63,13 +63,11 @@ KIVPrdUpdateInputs_var KIVPrdUpdateInputs::Of(const KIVIProduct_var& product) {
 
 void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
   ForgetUnloadedInputs();
-  if (follow == m_isFollowing) return;
   if (follow) {
-    if (FindsReference()) FollowItsRef(m_reference->IsUpToDate());
-  } else {
+    if (!m_isFollowing && FindsReference()) FollowItsRef(m_reference->IsUpToDate());
+  } else if (m_reference) {
     KIVISpecObject_var(this)->RemoveINObject(m_reference);
-    m_lastSeenStamp = m_reference->GetUpdateStamp();
-    m_isFollowing = false;
+    if (std::exchange(m_isFollowing, false)) m_lastSeenStamp = m_reference->GetUpdateStamp();
   }
 }
 
@@ -155,8 +153,11 @@ bool KIVPrdUpdateInputs::DropShapesIf(Condition isStale) {
 HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentGone) {
     CleanUp();
-  } else if (to != KIVComponentLive) {
-    DropInputs();  // changes of the inputs are found when the product is loaded again
+  } else if (to == KIVComponentRemoved) {
+    const bool wasFollowing = m_isFollowing;
+    DropInputs();  // when the product is back, the next test finds what has changed meanwhile
+    // It hears of its reference again as soon as an undo or redo brings it back.
+    if (wasFollowing) KIVISpecObject_var(this)->AddINObject(m_reference);
   }
   return KIVAsmPartUpdtCalls::ChangeComponentState(from, to, context);
 }

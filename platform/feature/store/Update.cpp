@@ -68,11 +68,13 @@ std::int32_t UpdateStampOf(const Feature& feature) {
   return latest;
 }
 
-bool HasNewerInput(const Feature& feature) {
+bool HasChangedInput(const Feature& feature) {
   if (!feature.rare) return false;
   for (const auto& [name, input] : feature.rare->inputs) {
     if (name.second || !input.feature->IsAlive()) continue;
-    if (KIVSpecIsLater(UpdateStampOf(*input.feature), input.seenStamp)) return true;
+    const std::int32_t stamp = UpdateStampOf(*input.feature);
+    if (KIVSpecIsLater(stamp, input.seenStamp)) return true;
+    if (stamp != input.seenStamp && IsMarked(*input.feature)) return true;
   }
   return false;
 }
@@ -216,7 +218,7 @@ KIVListValKIVISpecObject_var KIVSpecListOutOfDate(const char* interfaceName) {
       Feature& feature = *entry->second;
       if (!feature.IsAlive()) {
         ++entry;  // stays in the list: an undo may bring the feature back, still out of date
-      } else if (IsMarked(feature) || HasNewerInput(feature)) {
+      } else if (IsMarked(feature) || HasChangedInput(feature)) {
         if (filter.Accepts(feature)) outOfDate.push_back(&feature);
         ++entry;
       } else {

@@ -12,7 +12,8 @@ bool IsMarked(const Feature& feature);
 /// The stamp of the feature's last update. A copy changes with its element, so a later update of
 /// the element counts.
 std::int32_t UpdateStampOf(const Feature& feature);
-bool HasNewerInput(const Feature& feature);
+/// Whether an input was updated after the feature, or lost by an undo an update that it has seen.
+bool HasChangedInput(const Feature& feature);
 
 /// Makes KIVSpecListOutOfDate look at the feature, since it was marked as out of date or an input
 /// has a new stamp. ClearSuspicion takes that back, and answers whether there was anything to take

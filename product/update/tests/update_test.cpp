@@ -426,6 +426,30 @@ TEST(ProductUpdate, AComponentThatARedoBringsBackKnowsWhatItsPartWentThrough) {
   }
 }
 
+TEST(ProductUpdate, OfAnAssemblyReachesAComponentThatARedoHasBroughtBack) {
+  Line f;
+  KIVIProduct_var instance;
+  f.application.Do([&] { instance = TestAssembly::Add(f.pump.Root(), f.bolt); });
+  EXPECT_TRUE(IsUpToDate(instance));
+  f.pump.Undo();
+  f.pump.Redo();
+  f.shape->SetUpToDate(0);
+  Update(f.pump.Root());
+  EXPECT_TRUE(IsUpToDate(instance));
+}
+
+TEST(ProductUpdate, ThatIsUndoneIsMissingInAComponentThatWasFirstAskedAfterIt) {
+  Line f;
+  const KIVIProduct_var instance = f.pump.Find("Bolt.1");
+  f.application.Do([&] { f.shape->SetUpToDate(0); });
+  f.application.Do([&] { Update(f.pump.Root()); });
+  EXPECT_TRUE(IsUpToDate(instance));
+  f.pump.Undo();
+  EXPECT_FALSE(IsUpToDate(instance));
+  f.pump.Redo();
+  EXPECT_TRUE(IsUpToDate(instance));
+}
+
 TEST(ProductInstantiation, PlacesOnlyRootsInOtherDocuments) {
   const Line f;
   const KIVISpecObject_var seal = TestAssembly::Add(f.pump.Root(), "Seal")->GetReferenceProduct();
