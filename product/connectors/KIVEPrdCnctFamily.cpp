@@ -54,13 +54,13 @@ class KIVEPrdCnctFamily final : public KIVPrdVirtualLinkAdapter,
     return FAILED(result) ? result : EnterWithDepth(connector, add);
   }
 
-  /// Resolves the path of the family. If the connection has lost a connector, lets it list its ends
-  /// again: it then notices when the family has found the connector.
+  /// Resolves the path of the family. When that leads to a connector and the connection has lost
+  /// one, lets it list its ends again, so that it notices.
   void FollowPath() override {
     if (!KIVISpecAttrAccess_var(this)->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) {
       return KIVPrdVirtualLinkAdapter::LeaveConnector();  // an undo may have taken the path away
     }
-    (void)SetState(KIVVirtualLinkResolved);  // the path may lead to something only later
+    if (SetState(KIVVirtualLinkResolved) != S_OK) return;  // the path may lead to something later
     const KIVConnectionExt_var connection(KIVIConnection_var::Existing(ConnectionOf(this)));
     if (connection && connection->HasLostEnds())
       (void)TakeList(connection->ListConnectors(nullptr));

@@ -10,7 +10,6 @@
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/math/KIVMathTransformation.h"
 #include "platform/representation/KIVIProductRep.h"
-#include "platform/system/KIVTime.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "product/connectors/KIVPrdConnectionServices.h"
@@ -155,6 +154,24 @@ TEST_F(Connection, KeepsItsOtherVirtualEndWhenOneIsRemovedOrReplaced) {
     for (int step = 0; step < 3; ++step) pump.Undo();
     EXPECT_THAT(Joined(connection), ElementsAre("Housing.1", "Cover.1"));
   }
+}
+
+TEST_F(Connection, TellsItsShapeThatItsVirtualEndsHaveGoneAlsoAfterOneWasSwitchedOff) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  const KIVISpecObject_var above = KIVOsmSUHandler("ASMCONSTRAINT", "", "ProductModel.feat")
+                                       .Instanciate("Contact", line.Container());
+  const KIVIConnection_var joint =
+      DisciplineOf(line.Root())->CreateConnection("Joint", above, nullptr);
+  joint->AddConnector(Virtual(line.Find("Pump.1/Housing.1"), housingBox), "First");
+  joint->AddConnector(Virtual(line.Find("Pump.1/Cover.1"), coverBox), "Second");
+  application.Do([&] { Must(KIVIPrdGhost_var(housing)->Deactivate()); });
+  EXPECT_THAT(Joined(joint), ElementsAre("Cover.1"));
+
+  const KIV_var<TestConstraint> told{KIVICstChanged_var(above)};
+  told->Take();
+  application.Do([&] { TestAssembly::Remove(line.Find("Pump.1")); });
+  EXPECT_THAT(told->Take(), ElementsAre("removed"));
 }
 
 TEST_F(Connection, MayBeRemovedByItsShapeWhenAnEndGoes) {
@@ -639,40 +656,18 @@ TEST_F(JoinedLine, StaysUpToDateWhenWhatPublishesItsFacesIsUpdatedAfterIt) {
   EXPECT_TRUE(joint->IsUpToDate());
 }
 
-TEST(InnerJoint, IsUpToDateFromAboveTooWhenAJointThereWasUpdatedBeforeIt) {
-  long long now = 1'000'000'000;
-  KIVSetClock([&now] { return now += 10; });  // Stamps are seconds.
-  TestApplication application;
-  const TestPart bolt("Bolt"), nut("Nut");
-  const TestAssembly pump("Pump"), line("Line");
-  KIVISpecObject_var box;
-  for (const TestPart* const part : {&nut, &bolt}) {
-    box = part->AddBox(1, 2, 3);
-    KIVIPrdObjectPublisher_var(part->Root())
-        ->Publish("Seat", part->Root()->AddConnector(FaceOf(box), nullptr));
-    pump.Add(pump.Root(), *part);
-  }
-  line.Add(line.Root(), pump);
-  line.Add(line.Root(), nut);
-  const auto join = [](const KIVIProduct_var& owner, const char* first, const char* second) {
-    const KIVIConnection_var joint = DisciplineOf(owner)->CreateConnection("", nullptr, nullptr);
-    for (const char* const path : {first, second}) {
-      const KIVIPrdObjectPublisher_var part = FindBelow(owner, path);
-      joint->AddConnector(KIVBaseUnknown_var::Adopt(part->GetPublishedObject("Seat")), path);
-    }
-    return KIVISpecObject_var(joint);
-  };
-  const KIVISpecObject_var inner = join(pump.Root(), "Bolt.1", "Nut.1");
-  const KIVISpecObject_var upper = join(line.Root(), "Pump.1/Bolt.1", "Nut.1");
+TEST_F(JoinedLine, LeavesAJointInsideItsAssemblyUpToDate) {
+  const KIVISpecObject_var inner = connection;
+  connection->AddConnector(On(cover, coverBox, "Face.2"), "Published");
   inner->Update();
-  const double size[] = {4, 5, 6};
-  application.Do([&] { Must(KIVShapeServices::ResizeBox(box, size)); });
-  upper->Update();
+  application.Do([&] {
+    const double corners[] = {2, 0, 0, 0, 1, 0, 0, 0, 1};
+    Must(KIVShapeServices::SetTriangles(KIVISpecObject_var(FaceOf(coverBox, "Face.2")), corners));
+  });
+  Update();
   inner->Update();
   EXPECT_TRUE(inner->IsUpToDate());
   EXPECT_TRUE(KIVISpecObject_var(ConnectionsOf(line.Find("Pump.1"))[1])->IsUpToDate());
-  CloseAllDocuments();
-  KIVSetClock({});
 }
 
 TEST_F(JoinedLine, FromAnOlderFileIsOutOfDateUntilItsUpdateAndNothingElseIs) {
