@@ -175,7 +175,7 @@ HRESULT KIVPrdCtxInput::UnsetContext() {
   BeginChange();
   KeepOnly(Form::None);
   Forget(kPrdKeys.PRDCTXINPUT_Ctx);
-  Forget(kPrdKeys.PRDCTXINPUT_ModifiersTS);
+  Forget(kPrdKeys.PRDCTXINPUT_ModifiersTS);  // so that HasLostTarget misses no target
   (void)LogModif(kPdmContextUnset);
   return S_OK;
 }
@@ -436,8 +436,7 @@ bool KIVPrdCtxInput::HasLostTarget() {
   const KIVIProduct_var context = Context();
   const Form form = StoredForm();
   if (!context) {
-    const bool isUnset = form == Form::None && !KnowsTarget() &&
-                         !KIVSpecLeadsNowhere(this, kPrdKeys.PRDCTXINPUT_CntrPtr);
+    const bool isUnset = form == Form::None && !KnowsTarget();
     return !isUnset && !PrdIsContextClosed(Values(), kPrdKeys.PRDCTXINPUT_Ctx);
   }
   if (form == Form::None) return true;
