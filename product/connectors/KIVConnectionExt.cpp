@@ -11,6 +11,7 @@
 #include "platform/feature/KIVIProxyFactory.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecUpdate.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVLog.h"
@@ -408,12 +409,8 @@ int StampOfFace(const KIVIConnector_var& connector) {
 /// The time stamp of the publication in the part that has it. Each copy that an assembly shows of
 /// it has a stamp of its own, and another connection up there may have updated that one.
 int StampOfPublication(KIVISpecObject_var publication) {
-  while (publication) {
-    const KIVISpecObject_var element = publication->GetReference();
-    if (!element || !element->GetFather()) return publication->GetUpdateStamp();
-    publication = element;
-  }
-  return kOutOfReach;
+  while (KIVSpecCopies::IsCopy(publication)) publication = publication->GetReference();
+  return publication ? publication->GetUpdateStamp() : kOutOfReach;
 }
 
 }  // namespace

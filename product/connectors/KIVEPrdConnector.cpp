@@ -326,7 +326,7 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   const KIVISpecAttrAccess_var attributes(this);
   KIVDocument* const shown = PrdReferenceDocumentOf(GetFather());
   if (!shown) return attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);
-  // This mode reports no lost target: the new version may have it.
+  // This mode does not report a lost face: the new version may have it.
   const KIVILinkableObject_var named =
       attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector, 0, IN_SESSION);
   if (PrdDocumentOf(named) == shown) return FindPartWith(named) ? named : KIVILinkableObject_var();
@@ -340,14 +340,14 @@ KIVILinkableObject_var KIVEPrdConnector::FollowLink() {
   // When a part of the assembly replaces it later, `same` is the original, which those others still
   // show: no new version of the lost face.
   if (same && same->Answers<KIVISpecObject>() && FindPartWith(same)) return same;
-  if (!named) (void)attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);  // reports it
+  if (!named) return attributes->GetObject(kPrdKeys.CONNECTOR_ShapeConnector);  // reports the loss
   return IsLeftBehind(named) ? KIVILinkableObject_var() : named;
 }
 
 /// Whether the link leads to a face of the part that stood in this place before it was replaced.
 bool KIVEPrdConnector::IsLeftBehind(const KIVILinkableObject_var& named) {
   const KIVIProduct_var component(GetFather());
-  return named && component->GetFatherProduct() && !FindPartWith(named) &&
+  return component->GetFatherProduct() && !FindPartWith(named) &&
          !MayHaveShapeIn(component, PrdDocumentOf(named)->GetDocId());
 }
 
