@@ -11,11 +11,7 @@
 #include "product/documents/KIVPrdExportBase.h"
 #include "product/documents/PrdDocumentConditions.h"
 #include "product/documents/PrdVisualizationFiles.h"
-#include "product/events/KIVPrdRootEventDispatcher.h"
-#include "product/events/KIVPrdServicesUI.h"
-#include "product/events/PrdNotifications.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/PrdRoots.h"
 
@@ -31,29 +27,6 @@ HRESULT DrawWhatIsMissing(const KIVIProduct_var& root) {
   return result;
 }
 
-/// Shows the product for as long as this object lives. Its end disconnects what the view has
-/// connected, so that a later one shows what the components have become.
-class ShownForExport {
- public:
-  explicit ShownForExport(const KIVIProduct_var& root) : m_root(root) {
-    KIVPathElement path(m_root);
-    (void)KIVVisManager::GetVisManager()->AttachTo(&path, &m_viewpoint);
-  }
-  ~ShownForExport() {
-    KIVVisManager::GetVisManager()->Detach(&m_viewpoint);
-    int windows = 0;
-    (void)KIVPrdServicesUI::GetRootVisualizedProductRefCount(m_root, windows);
-    if (windows > 0) return;
-    const KIVPrdDispatchOff quiet;
-    const auto reset = KIVNew<KIVPrdResetVisuNotification>(/*keepsChoices=*/true);
-    KIVIProductInSession_var(m_root)->ConnectAndVisualize(reset, 0, 0);
-  }
-
- private:
-  const KIVIProduct_var m_root;
-  KIV3DViewpoint m_viewpoint;
-};
-
 }  // namespace
 
 /// Writes what the 3D view of a product document shows as VRML.
@@ -68,8 +41,11 @@ class KIVPrdExportToWrl final : public KIVPrdExportBase {
     if (!root) return E_FAIL;
     if (const HRESULT result = DrawWhatIsMissing(root); FAILED(result)) return result;
 
-    const ShownForExport shown(root);  // it may be in no window
-    if (!root->GetRep()) return E_FAIL;
+    // The product may be in no window. This viewpoint exists for the export alone, since nothing
+    // would update it afterwards.
+    KIV3DViewpoint viewpoint;
+    KIVPathElement rootPath(root);
+    if (FAILED(KIVVisManager::GetVisManager()->AttachTo(&rootPath, &viewpoint))) return E_FAIL;
     KIV3DViewer_var viewer;
     if (const KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) {
       if (KIVFrmWindow* const window = layout->GetCurrentWindow()) {

@@ -461,17 +461,9 @@ class KIVPrsStructureUnderConstruction : public KIVNotification {
   bool m_isOn;
 };
 
-/// Tells the product to disconnect from the views, with everything below it. The products forget
-/// which shapes were chosen for this session or in a scene, unless `keepsChoices` is set.
+/// Tells the product to disconnect from the views, with everything below it.
 class KIVPrdResetVisuNotification : public KIVNotification {
   KIV_CLASS(KIVPrdResetVisuNotification)
-
- public:
-  explicit KIVPrdResetVisuNotification(bool keepsChoices = false) : m_keepsChoices(keepsChoices) {}
-  bool KeepsChoices() const { return m_keepsChoices; }
-
- private:
-  const bool m_keepsChoices;
 };
 
 /// The data-management system begins to open a structure.

@@ -339,9 +339,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Connects the product and all below it to the views. `total` is the notification that asks for
   /// this; null for the first connection.
   void ConnectWhole(KIVNotification* total, unsigned char redraw);
-  /// Whether the document of the active representation was loaded or closed unnoticed. A product
-  /// that no window shows is not told of that.
-  bool HasMissedItsDocument();
+  /// Whether the document of the active representation was loaded or closed, or the component got
+  /// another part, unnoticed. A product that no window shows is not told of that.
+  bool HasMissedAChange();
   void DisconnectWhatWent(KIVNotification* notification);
   void ResetVisualization(KIVNotification* reset, unsigned char redraw);
   void i_GlobalDisconnect(bool forgetActiveReps);

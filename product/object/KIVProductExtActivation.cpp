@@ -98,7 +98,7 @@ void KIVProductExt::CatchUpOffView() {
     ShowAsOnOpen();
   }
   TurnFromPictureToPart();
-  if (!HasMissedItsDocument() || !CanBeDrawn(this)) return;
+  if (!HasMissedAChange() || !CanBeDrawn(this)) return;
   m_isConnected ? ConnectAndVisualize(nullptr, 0, 0) : ReinitShapeActivation();
 }
 

@@ -89,7 +89,7 @@ bool HasShapes(const KIVIPrdRepresentation_var& representation) {
 void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned char redraw,
                                         unsigned char allInstances) {
   if (!notification && m_isConnected) {
-    if (!HasMissedItsDocument()) return;
+    if (!HasMissedAChange()) return;
     i_GlobalDisconnect(/*forgetActiveReps=*/true);
   }
   if (allInstances) ResumePathsThroughNewComponents(notification);
@@ -120,12 +120,14 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
   if (isShown) ConnectAndVisualizeOnElement(notification, redraw);
 }
 
-bool KIVProductExt::HasMissedItsDocument() {
+bool KIVProductExt::HasMissedAChange() {
   const KIVBaseUnknown_var active = FirstActiveRep();
-  const bool isOutdated =
-      active
-          ? active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) && GetReferenceProduct())
-          : GetShapeActivated() == 1 && !HasHiddenLinks() && CountReps(MainBagFeature()) > 0;
+  // Once connected, it has looked for shapes. If it had none then, it may have got another part.
+  const int activation = m_isConnected && m_isActive ? 0 : 1;
+  const bool isOutdated = active ? active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) &&
+                                                        GetReferenceProduct())
+                                 : GetShapeActivated() >= activation && !HasHiddenLinks() &&
+                                       CountReps(MainBagFeature()) > 0;
   // When the product is drawn already, another notification tells it about the change.
   return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
 }
@@ -274,10 +276,7 @@ void KIVProductExt::ResetVisualization(KIVNotification* reset, unsigned char red
     i_ConnectRep(active, events, /*connect=*/0, /*activate=*/0, redraw);
     events->Dispatch(KIVPrsUnVisuNotification(this, active));
   }
-  m_isConnected = false;
-  const bool keepsChoices = KIVDownCast<KIVPrdResetVisuNotification>(reset)->KeepsChoices();
-  if (keepsChoices && GetShownShapes().IsForSession()) return;
-  m_hasHiddenLinks = m_hasHiddenLinksInScene = false;
+  m_isConnected = m_hasHiddenLinks = m_hasHiddenLinksInScene = false;
   m_shapeStatus = PrdShapeUnset;
   if (const KIVITransientModel_var scene = TransientModel()) {
     (void)scene->ForgetActiveReps(GetImpl());  // an empty list would be its choice to show nothing
