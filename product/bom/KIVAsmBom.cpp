@@ -108,10 +108,10 @@ void KIVAsmBom::GenerateFrameHeader(const KIVUnicodeString& title) {
 }
 
 void KIVAsmBom::AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity,
-                                  const KIVUnicodeString& name) {
+                                  const KIVUnicodeString& name, const KIVUnicodeString& frame) {
   if (!product) return;
   AddRow(kind == 1 ? BomFrameLineWithHrefTag : BomFrameLineTag, product, GetProperties(), quantity,
-         nullptr, name.IsEmpty() ? PrdBillNameOf(product) : name);
+         nullptr, name.IsEmpty() ? PrdBillNameOf(product) : name, frame);
 }
 
 void KIVAsmBom::AppendBom(const KIVListValKIVAsmBomLine& lines) {
@@ -175,10 +175,11 @@ HRESULT KIVAsmBom::PrintBom(const KIVUnicodeString& path, KIVBaseUnknown* produc
 
 void KIVAsmBom::AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
                        const KIVListValKIVUnicodeString& columns, int quantity,
-                       const KIVBaseUnknown_var& first, const KIVUnicodeString& name) {
+                       const KIVBaseUnknown_var& first, const KIVUnicodeString& name,
+                       const KIVUnicodeString& frame) {
   const PrdBomTexts& texts = PrdBomTexts::Get();
   // The reference of a part may leave the session before the row is written to a sheet.
-  KIVAsmBomLine row(type, first ? first : KIVBaseUnknown_var(product));
+  KIVAsmBomLine row(type, first ? first : KIVBaseUnknown_var(product), frame);
   PrdAttributeValues values(product, columns, /*definitionOfReference=*/true);
   for (const KIVUnicodeString& column : columns) {
     if (column == texts.quantity) {

@@ -28,9 +28,10 @@ class KIVAsmBom {
   void GenerateFrameHeader(const KIVUnicodeString& title);
 
   /// Adds the row of one product. `kind`: 1 for a sub-assembly, 0 for a product without children,
-  /// -1 for one whose children are all excluded. `name` is written in place of the part number.
+  /// -1 for one whose children are all excluded. `name` is its PrdBillNameOf, when that is known.
+  /// `frame` is the title of its frame, which has another name when two would have the same.
   void AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity,
-                         const KIVUnicodeString& name = "");
+                         const KIVUnicodeString& name = "", const KIVUnicodeString& frame = "");
 
   /// Appends the rows of a sub-assembly's bill, without its end row.
   void AppendBom(const KIVListValKIVAsmBomLine& lines);
@@ -117,7 +118,8 @@ class KIVAsmBom {
   /// `first`, if that has one; `first` may be empty.
   void AddRow(const KIVUnicodeString& type, const KIVIProduct_var& product,
               const KIVListValKIVUnicodeString& columns, int quantity,
-              const KIVBaseUnknown_var& first, const KIVUnicodeString& name);
+              const KIVBaseUnknown_var& first, const KIVUnicodeString& name,
+              const KIVUnicodeString& frame = "");
   KIVUnicodeString NumberOf(const KIVIProduct_var& product, const KIVBaseUnknown_var& first) const;
 
   /// The column names that InitMotif has added for the frames, and those for the recapitulation.

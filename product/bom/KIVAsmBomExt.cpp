@@ -37,13 +37,13 @@ class FrameWriter {
   void Write(const PrdBillContent& content, const KIVIProduct_var& assembly) {
     if (!m_framed.insert(&content).second) return;
     PrdBillTooDeep::Check();
-    m_bom.GenerateFrameHeader(NameOf(content, assembly));
+    m_bom.GenerateFrameHeader(NameOf(content, assembly).frame);
     std::vector<KIVIProduct_var> components;
     for (const auto& [what, first, count] : content.rows) {
       components.push_back(PrdBillContents::Shown(assembly, first));
       TellOfMissingAssembly(components.back());
-      m_bom.AddOneLineInFrame(components.back(), KindOf(*what), count,
-                              NameOf(*what, components.back()));
+      const auto& [name, frame] = NameOf(*what, components.back());
+      m_bom.AddOneLineInFrame(components.back(), KindOf(*what), count, name, frame);
     }
     for (std::size_t row = 0; row < components.size(); ++row) {
       const PrdBillContent& below = *content.rows[row].what;
@@ -52,20 +52,23 @@ class FrameWriter {
   }
 
  private:
-  /// The name of the frame, to which the row links. Each frame has another name. Parts have no
-  /// frame.
-  const KIVUnicodeString& NameOf(const PrdBillContent& content, const KIVIProduct_var& product) {
-    KIVUnicodeString& name = m_names[&content];
-    if (!name.IsEmpty()) return name;
-    name = PrdBillNameOf(product);
-    if (content.hasComponents) name = m_distinct.Take(name, product);
+  struct Name {
+    KIVUnicodeString inRows;  ///< The part number.
+    KIVUnicodeString frame;   ///< No two frames have the same title. Parts have no frame.
+  };
+
+  const Name& NameOf(const PrdBillContent& content, const KIVIProduct_var& product) {
+    Name& name = m_names[&content];
+    if (!name.inRows.IsEmpty()) return name;
+    name.inRows = PrdBillNameOf(product);
+    if (content.hasComponents) name.frame = m_distinct.Take(name.inRows, product);
     return name;
   }
 
   KIVAsmBom& m_bom;
   std::unordered_set<const PrdBillContent*> m_framed;
   PrdDistinctNames m_distinct;
-  std::unordered_map<const PrdBillContent*, KIVUnicodeString> m_names;
+  std::unordered_map<const PrdBillContent*, Name> m_names;
 };
 
 KIVListValKIVBaseUnknown_var LeavesWithoutNumber(const KIVListValKIVBaseUnknown_var& selection) {

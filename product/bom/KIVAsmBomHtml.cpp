@@ -27,15 +27,17 @@ KIVUnicodeString ColumnTitles(const KIVListValKIVUnicodeString& names) {
   return line + "</tr>";
 }
 
-/// The cells of a row. The one in `linkColumn` holds a part number, and links to its frame.
+/// The cells of a row. The one in `linkColumn` links to the frame of the product.
 KIVUnicodeString Cells(const KIVAsmBomLine& row, int linkColumn) {
   const PrdBomTexts& t = PrdBomTexts::Get();
   KIVUnicodeString cells;
   for (int column = 1; column <= row.Size(); ++column) {
     const KIVUnicodeString element = row.GetElement(column);
     KIVUnicodeString text = element == t.blank ? "&nbsp;" : Escaped(element);
-    if (column == linkColumn)
-      text = "<A HREF=\"#" + Escaped(t.title) + text + "\">" + text + "</A>";
+    if (column == linkColumn) {
+      const KIVUnicodeString& frame = row.GetFrame().IsEmpty() ? element : row.GetFrame();
+      text = "<A HREF=\"#" + Escaped(t.title + frame) + "\">" + text + "</A>";
+    }
     cells += "<td>" + text + "</td>";
   }
   return cells;

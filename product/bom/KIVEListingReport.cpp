@@ -73,8 +73,7 @@ class ReportWriter {
   }
 
   void WriteUnretrievedLines(const KIVIProduct_var& component, int depth) {
-    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + PrdNotFoundText(component) + " (" +
-                   PrdInstanceNameOf(component) + ")");
+    m_lines.Append(Indent(depth) + PrdDecimal(depth) + " " + PrdNotFoundText(component));
     m_lines.Append(Indent(depth + 1));
   }
 

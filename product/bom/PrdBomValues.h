@@ -22,9 +22,8 @@ KIVUnicodeString PrdBillNameOf(const KIVIProduct_var& product);
 /// those.
 KIVUnicodeString PrdNotFoundText(const KIVIProduct_var& product);
 
-/// Gives different names to different products with the same part number. For instance, two
-/// assemblies can differ in a component that is left out, or parts of two documents can have the
-/// same number.
+/// Gives each frame of a bill another title. Two assemblies of one part number can differ in a
+/// component that is left out, or be local to two documents.
 class PrdDistinctNames {
  public:
   /// Returns the name when no product has taken it. Otherwise adds the place of the product, as far

@@ -14,8 +14,10 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
   KIVAsmBomLine() = default;
 
   /// `lineType` is one of the tags below. `product` is the product in this row; it may be empty.
-  explicit KIVAsmBomLine(const KIVUnicodeString& lineType, const KIVBaseUnknown_var& product = {})
-      : m_type(lineType), m_product(product) {}
+  /// `frame` names the frame to which the row leads, where that is not called by its part number.
+  explicit KIVAsmBomLine(const KIVUnicodeString& lineType, const KIVBaseUnknown_var& product = {},
+                         const KIVUnicodeString& frame = "")
+      : m_type(lineType), m_product(product), m_frame(frame) {}
 
   /// Copies share their elements. Rows differ unless they have the same type and the very same
   /// elements.
@@ -34,6 +36,7 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
   KIVBaseUnknown_var operator[](int position) const { return m_elements[position]; }
   const KIVUnicodeString& GetLineType() const { return m_type; }
   const KIVBaseUnknown_var& GetProduct() const { return m_product; }
+  const KIVUnicodeString& GetFrame() const { return m_frame; }
   /// Whether this row lists a product, in the frame of an assembly or in the recapitulation of all
   /// parts. Such a row has one element for each column.
   bool IsData() const;
@@ -46,6 +49,7 @@ class KIVAsmBomLine : public virtual KIVBaseUnknown {
   KIVUnicodeString m_type;
   KIVListValKIVBaseUnknown_var m_elements;
   KIVBaseUnknown_var m_product;
+  KIVUnicodeString m_frame;
 };
 
 using KIVListValKIVAsmBomLine = KIVListVal<KIVAsmBomLine>;

@@ -299,8 +299,7 @@ TEST_F(Bill, AListingNamesTheFileOfAComponentThatIsUnloaded) {
   Must(KIVDocumentServices::Unload({bolt.Document()}));
   const KIVIAsmListingReport_var report(line.Root());
   report->ComputeListingReport(0, nullptr);
-  EXPECT_THAT(report->GetListingReport(),
-              testing::Contains("    1 Not found: " + bolt.Path() + " (Bolt.1)"));
+  EXPECT_THAT(report->GetListingReport(), testing::Contains("    1 Not found: " + bolt.Path()));
 }
 
 TEST_F(Bill, ATitleIsCutIntoLinesAlsoWithoutColumns) {
@@ -401,9 +400,13 @@ TEST_F(Bill, APartThatIsLeftOutInOnePlaceIsMissingInThatFrameAlone) {
   ShowColumns({"Quantity", "Part Number"}, {"Part Number", "Quantity"});
   const std::string seals = std::string("|") + seal.Root()->GetPartNumber().ConvertToChar();
   SetCounted(line.Find("Pump.2/Bolt.2"), false);
-  EXPECT_THAT(DataRows(bom),
-              ElementsAre("1|Pump", "1|Bolt", "1|Pump (Pump.2)", "2|Bolt", "1" + seals, "1|Bolt",
-                          "1" + seals, "Bolt|4", seals.substr(1) + "|2"));
+  EXPECT_THAT(DataRows(bom), ElementsAre("1|Pump", "1|Bolt", "1|Pump", "2|Bolt", "1" + seals,
+                                         "1|Bolt", "1" + seals, "Bolt|4", seals.substr(1) + "|2"));
+  bom->ConvertToHtml();
+  const std::string page = testing::PrintToString(bom->GetBom());
+  for (const char* const frame : {"Pump", "Pump (Pump.2)"}) {
+    EXPECT_THAT(page, testing::HasSubstr(std::string("#Bill Of Material: ") + frame + "\">Pump<"));
+  }
   SetCounted(line.Find("Pump.1/Bolt.1"), false);  // another bolt than in Pump.2, same bill
   EXPECT_THAT(DataRows(bom), ElementsAre("2|Pump", "1|Bolt", "1" + seals, "1|Bolt",
                                          seals.substr(1) + "|2", "Bolt|3"));
