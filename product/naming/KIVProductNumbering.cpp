@@ -131,11 +131,12 @@ class Numberer {
     // While components are out of reach, nobody can tell which numbers are theirs.
     if (!keeps) {
       const auto& used = structure.references;
-      DropUnused(numberings, std::unordered_set<KIVIProduct_var>(used.begin(), used.end()));
+      DropUnused(numberings, std::unordered_set<KIVIProduct_var>(used.begin(), used.end()),
+                 /*keepsLost=*/false);
+      numberings.RemoveAll();
     } else if (structure.isComplete) {
-      DropUnused(numberings, structure.present);
+      DropUnused(numberings, structure.present, /*keepsLost=*/true);
     }
-    if (!keeps) numberings.RemoveAll();
     for (const KIVISpecObject_var& numbering : numberings) {
       if (const KIVICkeParm_var number = ValueOf(numbering, kNumber)) {
         m_kept.insert(number->AsString());
@@ -178,11 +179,15 @@ class Numberer {
     return numberings;
   }
 
-  /// Removes the numbers of references that have left the structure.
+  /// Removes the numbers of references that have left the structure. With `keepsLost`, leaves those
+  /// whose reference is in a missing file, which may come back.
   static void DropUnused(KIVListValKIVISpecObject_var& numberings,
-                         const std::unordered_set<KIVIProduct_var>& used) {
+                         const std::unordered_set<KIVIProduct_var>& used, bool keepsLost) {
     for (const KIVISpecObject_var& numbering : std::exchange(numberings, {})) {
-      if (used.contains(ValueOf(numbering, kProduct))) {
+      const KIVISpecAttrAccess_var values(numbering);
+      const KIVISpecObject_var reference = ValueOf(values, kProduct);
+      const bool isLost = !reference && values->HasValue(values->GetAttrKey(kProduct));
+      if (isLost ? keepsLost : used.contains(reference)) {
         numberings.Append(numbering);
       } else {
         LifeCycleObject_var(numbering)->remove(0);

@@ -508,6 +508,26 @@ TEST_F(Bill, NumbersThatAreToBeKeptSurviveWhileTheirOptionIsSwitchedOff) {
   EXPECT_THAT(DataRows(bom), ElementsAre("", "A", "A", "B", "A", "B"));
 }
 
+TEST_F(Bill, ANumberThatIsToBeKeptSurvivesWhileAMissingPartIsLeftOut) {
+  NumberInLetters();
+  line.Save(folder);
+  CloseAllDocuments();
+  const std::filesystem::path file = seal.Path().ConvertToChar(), away = folder.Path() / "away";
+  std::filesystem::rename(file, away);
+  TestAssembly::Open(line.Path());
+  pump.Remove(ChildrenOf(pump.Root())[1]);
+  Must(KIVIProductNumbering_var(line.Root())->NumberProducts(0, /*keepExisting=*/1));
+  line.Save(folder);
+  CloseAllDocuments();
+
+  std::filesystem::rename(away, file);
+  TestAssembly::Open(line.Path());
+  TestAssembly::Open(seal.Path());
+  line.Add(line.Root(), seal);
+  ShowColumns({}, {"Number"});
+  EXPECT_THAT(DataRows(line.Root()), testing::IsSupersetOf({"A", "B"}));
+}
+
 TEST_F(Bill, ANumberThatTheUserHasSetGoesToNoOtherPart) {
   NumberInLetters();
   KIVICkeParm_var ofBolt;
