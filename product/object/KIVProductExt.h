@@ -296,6 +296,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// The virtual representation, through which an unloaded part is drawn. It is made at the first
   /// call and kept until ForgetVirtualRep.
   KIVBaseUnknown_var MakeVirtualRep();
+  /// Call it before a command looks for that representation. Loads an unloaded part, unless `name`
+  /// is the default one, which alone is in the cache.
+  void LoadForRep(const KIVUnicodeString& name);
   /// An instance shows the representations of its reference, so they are added, removed and renamed
   /// there. Answers the reference, which is loaded for that. Empty when this product is a reference
   /// itself, and when its reference is missing.

@@ -357,6 +357,7 @@ HRESULT KIVProductExt::ListAccessibleShapes(KIVListValKIVBaseUnknown_var& shapes
 
 HRESULT KIVProductExt::ActivateRepLink(const KIVUnicodeString& name,
                                        unsigned char deactivateOthers) {
+  LoadForRep(name);
   SettleShapes();
   const KIVIProductRep_var bag = MainBagFeature();
   KIVIPrdRepresentation_var representation;

@@ -18,7 +18,6 @@
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
-#include "product/model/PrdPresence.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdWalks.h"
 #include "product/object/KIVProductExt.h"
@@ -108,8 +107,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
                                                   unsigned char redraw, const KIVRepMode& mode,
                                                   unsigned char variant, unsigned char persist) {
   if (GetPrdVersion() != KIVPrdVersion3) return PrdFailure();
-  // The cache tells only the default representation. Any other name needs the part itself.
-  if (!name.IsEmpty() && name != "Default" && HasVirtualRep()) (void)PrdLoadedReferenceOf(this);
+  LoadForRep(name);
   // A part that is drawn from the cache has no bag before its document is loaded, and needs none
   // here.
   const bool needsBag = persist || !HasVirtualRep();

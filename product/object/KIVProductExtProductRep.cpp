@@ -218,6 +218,10 @@ KIVBaseUnknown_var KIVProductExt::MakeVirtualRep() {
   return m_virtualRep.Get();
 }
 
+void KIVProductExt::LoadForRep(const KIVUnicodeString& name) {
+  if (!name.IsEmpty() && name != kDefault && HasVirtualRep()) (void)PrdLoadedReferenceOf(this);
+}
+
 int KIVProductExt::GetSize() { return CountReps(MainBagFeature()); }
 
 int KIVProductExt::CountReps(const KIVBaseUnknown* bag) {

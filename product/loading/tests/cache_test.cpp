@@ -134,13 +134,23 @@ TEST_F(Cache, AComponentCanShowAnotherShapeOfAPartThatIsNotLoaded) {
   Must(KIVDocumentServices::Save(part));
   CloseAllDocuments();
 
-  Use(true);
-  Open();
-  const KIVIProductInSession_var component = line.Find("Motor.1");
-  EXPECT_EQ(component->SetActiveShapeRep("Simple", 1, 0, KIVRep3D, 1, /*persist=*/1), S_OK);
-  KIVUnicodeString shown;
-  Must(component->GetActiveShapeName(shown));
-  EXPECT_EQ(shown, "Simple");
+  const std::function<HRESULT(const KIVIProduct_var&)> ways[] = {
+      [](const KIVIProductInSession_var& component) {
+        return component->SetActiveShapeRep("Simple", 1, 0, KIVRep3D, 1, /*persist=*/1);
+      },
+      [](const KIVIPrd3DVisuRepresentations_var& component) {
+        return component->ActivateRepLink("Simple", /*deactivateOthers=*/1);
+      }};
+  for (const auto& choose : ways) {
+    Use(true);
+    Open();
+    const KIVIProductInSession_var component = line.Find("Motor.1");
+    EXPECT_EQ(choose(component), S_OK);
+    KIVUnicodeString shown;
+    Must(component->GetActiveShapeName(shown));
+    EXPECT_EQ(shown, "Simple");
+    CloseAllDocuments();
+  }
 }
 
 TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
