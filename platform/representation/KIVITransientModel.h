@@ -10,9 +10,6 @@ class KIVMathTransformation;
 /// A scene: gives the products below its root positions, looks and active representations that hold
 /// for this session and leave the products' features alone. A Get or List that fails means that the
 /// scene sets nothing, and the product's own value holds.
-///
-/// No change in a scene is a step of undo. An undo meanwhile takes back the last step that the
-/// design has, also where the scene hides that.
 KIV_INTERFACE(KIVITransientModel, "")
 class KIVITransientModel : public virtual KIVBaseUnknown {
  public:

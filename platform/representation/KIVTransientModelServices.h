@@ -20,6 +20,9 @@ class KIVTransientModelServices {
   static int GetSceneProductUpdateStamp(KIVBaseUnknown* product, KIVITransientModel* scene);
   /// Opens a scene (KIVITransientModel) on `root` and all below it. The scene ends when its last
   /// reference is released.
+  ///
+  /// What is changed in a scene is no step of undo. An undo meanwhile takes back the last step of
+  /// the design, also where the scene hides that.
   static HRESULT OpenScene(KIVBaseUnknown* root, KIVITransientModel_var& scene);
 
  private:
