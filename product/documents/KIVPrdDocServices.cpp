@@ -193,10 +193,10 @@ HRESULT KIVPrdDocServices::CheckAndReportPartNumberConflicts(KIVDocument* docume
     if (FAILED(server->GetConflict(conflicts))) continue;
     hasConflicts = true;
     for (KIVIAlias* const each : *conflicts) {
-      const KIVDocument* const home = PrdDocumentOf(each);
-      if (!home) continue;  // an object that a program has entered; its rival is reported
+      const KIVDocument* const home = PrdDocumentOf(each);  // none: a program has entered it
       const KIVUnicodeString name = each->GetAlias();
-      PrdReportPartNumberConflict(name, home->StorageName(), server->FindRival(name, each).file);
+      PrdReportPartNumberConflict(name, home ? home->StorageName() : "",
+                                  server->FindRival(name, each).file);
     }
   }
   return hasConflicts ? E_FAIL : S_OK;

@@ -249,12 +249,13 @@ void PrdReportPartNumberConflict(const KIVUnicodeString& partNumber, const KIVUn
     return;
   }
   // sorted, so that the same conflict always gives the same message
-  std::set<std::string> files{file.ConvertToChar()};
-  if (!otherFile.IsEmpty()) files.insert(otherFile.ConvertToChar());
+  std::set<std::string> files{file.ConvertToChar(), otherFile.ConvertToChar()};
+  files.erase("");
   std::string places;
   for (const std::string& each : files) places += (places.empty() ? " (" : ", ") + each;
   const auto error = KIVNew<KIVNameConflictError>("ProductERR_34", kPrdErrorCatalog, partNumber);
-  const KIVUnicodeString parameters[] = {partNumber, places + ")"};
+  if (!places.empty()) places += ")";
+  const KIVUnicodeString parameters[] = {partNumber, places};
   error->SetNLSDiagnosticParams(2, parameters);
   (void)KIVPrdPrivateServices::ReportError(nullptr, error);
 }

@@ -589,6 +589,12 @@ TEST(PartNumbers, CanBeReservedForAnObjectThatIsInNoDocument) {
   EXPECT_EQ(ErrorKeyOf(KIVIAProducts_var(line.Root())
                            ->AddComponent(KIVIAProduct_var(pump.Root()), component.Out())),
             "ProductERR_34");
+
+  const TestAssembly plant("Plant");
+  plant.Add(plant.Root(), pump);
+  Must(KIVICollectionAlias_var(plant.Container())->AddObject(KIVIAlias_var(reserved)));
+  EXPECT_EQ(KIVPrdDocServices::CheckAndReportPartNumberConflicts(plant.Document()), E_FAIL);
+  EXPECT_THAT(Reported(), testing::Contains(HasSubstr("named Pump another part number (Pump")));
 }
 
 TEST(PartNumbers, NeedNotBeUniqueWhereThatIsSwitchedOff) {
