@@ -80,11 +80,10 @@ HRESULT AskDeleteProviders(const KIVBaseUnknown* object, bool& mayRemove) {
   HRESULT result = providers.empty() ? S_FALSE : S_OK;
   for (const auto& provider : providers) {
     unsigned char may = 1;
-    if (const HRESULT answer = provider->MayRemove(feature, may); FAILED(answer)) {
-      result = E_FAIL;
-      if (answer != E_NOTIMPL) may = 0;  // a provider that fails may have a reason to forbid it
-    }
-    mayRemove = may;
+    const HRESULT answer = provider->MayRemove(feature, may);
+    if (FAILED(answer)) result = E_FAIL;
+    // Who fails may have a reason to forbid it, but not who has no opinion.
+    mayRemove = may && (SUCCEEDED(answer) || answer == E_NOTIMPL);
     if (!mayRemove) break;
   }
   return result;
