@@ -55,7 +55,6 @@ class KIVConnectionExt final : public KIVIConnection,
 
   // KIVICstChanged: passed on to the feature that the connection serves, such as a constraint
   void OnConnectorRemoved(KIVIConnector* connector) override;
-  void OnConnectorWarning(const PrdConnectorEvent& event) override { OnConnectionWarning(event); }
 
   // KIVIPublicationImpacts
   void WarnOrDelete(KIVBaseUnknown* target) override;
@@ -81,10 +80,9 @@ class KIVConnectionExt final : public KIVIConnection,
 
   /// Tells the shape feature that the connection serves or, when there is none, the extensions of
   /// the connection. Then tells the product connections that point at this one.
-  void OnConnectionWarning(const PrdConnectorEvent& event);
   void OnConnectionWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
                            KIVNotification* notification) {
-    OnConnectionWarning({kind, connector, product, notification});
+    PassOn({kind, connector, product, notification});
   }
 
   /// Call it before the connection is removed. The connectors and publications that it joins forget
@@ -111,6 +109,8 @@ class KIVConnectionExt final : public KIVIConnection,
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  private:
+  void PassOn(const PrdConnectorEvent& event) override;
+
   /// A path that has been resolved. The entry counts only while the family still has this text at
   /// this position, since an undo or a change of the connection's reference can replace it.
   struct CacheEntry {

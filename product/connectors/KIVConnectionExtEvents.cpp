@@ -46,7 +46,7 @@ bool ShowsItsReference(const KIVISpecObject_var& connection, const KIVISpecObjec
 void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
   const KIVIConnection_var self(this);  // An object that is told may remove the connection.
   PrdPutOutOfDate(this);
-  OnConnectionWarning({PrdWarnConnectorRemoved, connector});
+  OnConnectorWarning(PrdWarnConnectorRemoved, connector);
   m_isBroken = false;
   if (!KIVPrdDevelFlags::ProxyForConnector()) return;
 
@@ -63,7 +63,7 @@ void KIVConnectionExt::OnConnectorRemoved(KIVIConnector* connector) {
   }
 }
 
-void KIVConnectionExt::OnConnectionWarning(const PrdConnectorEvent& event) {
+void KIVConnectionExt::PassOn(const PrdConnectorEvent& event) {
   const KIVISpecAttrAccess_var self(this);
   if (!self) return;
   KIVPrdCacheServices::ResetTechnoCacheFromApplication(

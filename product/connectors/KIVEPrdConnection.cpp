@@ -103,7 +103,7 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public PrdConnectorLis
 
   KIVIProduct* GetOwnerProduct() override { return PrdProductAbove(GetImpl()).Detach(); }
 
-  void OnInit(KIVIConnector* connector) override { OnConnectorWarning({PrdWarnInit, connector}); }
+  void OnInit(KIVIConnector* connector) override { OnConnectorWarning(PrdWarnInit, connector); }
 
  private:
   KIVISpecAttrAccess_var Attributes() {
@@ -134,7 +134,7 @@ class KIVEPrdConnection final : public KIVIPrdConnection, public PrdConnectorLis
     return result;
   }
 
-  void OnConnectorWarning(const PrdConnectorEvent& event) override {
+  void PassOn(const PrdConnectorEvent& event) override {
     for (const KIVBaseUnknown_var& user : PrdListExtensions(GetImpl(), IID_KIVICstChanged)) {
       event.SendTo(user);
     }

@@ -53,7 +53,7 @@ class KIVEPrdConnector : public PrdLoggedFeature,
   // KIVICstChanged: passed on to the users
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
-  void OnInit(KIVIConnector* connector) override { OnConnectorWarning({PrdWarnInit, connector}); }
+  void OnInit(KIVIConnector* connector) override { OnConnectorWarning(PrdWarnInit, connector); }
 
   // KIVIPrsConnectorAdv
   void SetFrozen(unsigned char frozen) override { m_isFrozen = frozen; }
@@ -77,17 +77,13 @@ class KIVEPrdConnector : public PrdLoggedFeature,
   /// while frozen.
   HRESULT CloseYourEyes();
 
-  /// Tells the users of the connector of the event. When geometry has changed or a connector is
-  /// removed, also tells the copies of this connector.
-  void OnConnectorWarning(const PrdConnectorEvent& event) override;
-  void OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector, KIVIProduct* product,
-                          KIVNotification* notification) {
-    OnConnectorWarning({kind, connector, product, notification});
-  }
-
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 
  protected:
+  /// Tells the users of the connector of the event. When geometry has changed or a connector is
+  /// removed, also tells the copies of this connector.
+  void PassOn(const PrdConnectorEvent& event) override;
+
   /// The reference connector. Answers this connector when it is the reference connector, and when
   /// its reference is not loaded.
   KIVEPrdConnector_var _GetReferenceCtor();

@@ -166,17 +166,17 @@ void KIVEPrdConnector::WhenGeometryChanged(const char*, void*, KIVNotification* 
 
 void KIVEPrdConnector::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
   if (connector) RedrawNodeVisuOnPub(connector);
-  OnConnectorWarning({PrdWarnGeometryChanged, connector, nullptr, notification});
+  OnConnectorWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
   ResetCache(connector);
 }
 
 void KIVEPrdConnector::OnConnectorRemoved(KIVIConnector* connector) {
   ResetCache(connector);
   (void)CloseYourEyes();
-  OnConnectorWarning({PrdWarnConnectorRemoved, connector});
+  OnConnectorWarning(PrdWarnConnectorRemoved, connector);
 }
 
-void KIVEPrdConnector::OnConnectorWarning(const PrdConnectorEvent& event) {
+void KIVEPrdConnector::PassOn(const PrdConnectorEvent& event) {
   const KIVIConnector_var self(this);
   const bool isChange = event.kind == PrdWarnGeometryChanged;
   if (HasPath()) ResetCache(event.connector);

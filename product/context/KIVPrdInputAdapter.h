@@ -70,7 +70,7 @@ class KIVPrdInputAdapter : public KIVPrdRelayUserUpdate,
   // KIVICstChanged
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
   void OnConnectorRemoved(KIVIConnector* connector) override;
-  void OnConnectorWarning(const PrdConnectorEvent& event) override { OnInputWarning(event); }
+  void PassOn(const PrdConnectorEvent& event) override { OnInputWarning(event); }
 
   // KIVIPrdContextInput
   HRESULT GetObject(KIVBaseUnknown*& object) override;

@@ -68,7 +68,7 @@ class KIVEPrdLink : public KIVPrdRelayUserUpdate,
 
   // KIVICstChanged: a connector at which the link points has changed or was removed. The link looks
   // for its target again, and tells the connection that holds the link.
-  void OnConnectorWarning(const PrdConnectorEvent& event) override { ForwardConnectorEvent(event); }
+  void PassOn(const PrdConnectorEvent& event) override { ForwardConnectorEvent(event); }
   void OnConnectorRemoved(KIVIConnector* connector) override;
 
   // KIVPathKeeperCalls

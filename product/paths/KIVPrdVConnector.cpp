@@ -266,10 +266,10 @@ void KIVPrdVConnector::TellUsers(const std::function<void(KIVICstChanged&)>& tel
 void KIVPrdVConnector::OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) {
   TellEach<KIVIRedrawEvent>(ListPointing(connector, "KIVIPrdPublication"),
                             [](KIVIRedrawEvent& publication) { publication.Redraw(); });
-  OnConnectorWarning({PrdWarnGeometryChanged, connector, nullptr, notification});
+  OnConnectorWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
 }
 
-void KIVPrdVConnector::OnConnectorWarning(const PrdConnectorEvent& event) {
+void KIVPrdVConnector::PassOn(const PrdConnectorEvent& event) {
   TellUsers([&](KIVICstChanged& user) { event.SendTo(&user); });
 }
 

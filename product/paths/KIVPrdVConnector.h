@@ -72,7 +72,7 @@ class KIVPrdVConnector final : public KIVIConnector,
 
   // KIVICstChanged: each is passed on to the connections, inputs and links that end here.
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override;
-  void OnConnectorWarning(const PrdConnectorEvent& event) override;
+  void PassOn(const PrdConnectorEvent& event) override;
 
   // KIVIPrdGhost. Active when its product is.
   unsigned char IsActiveInStructure() override;

@@ -23,23 +23,28 @@ struct PrdConnectorEvent {
 class PrdConnectorListener : public KIVICstChanged {
  public:
   void OnGeometryChanged(KIVIConnector* connector, KIVNotification* notification) override {
-    OnConnectorWarning({PrdWarnGeometryChanged, connector, nullptr, notification});
+    OnConnectorWarning(PrdWarnGeometryChanged, connector, nullptr, notification);
   }
   void OnConnectorRemoved(KIVIConnector* connector) override {
-    OnConnectorWarning({PrdWarnConnectorRemoved, connector});
+    OnConnectorWarning(PrdWarnConnectorRemoved, connector);
   }
   void OnSoftState(KIVIConnector* connector, KIVIProduct* product) override {
-    OnConnectorWarning({PrdWarnSoft, connector, product});
+    OnConnectorWarning(PrdWarnSoft, connector, product);
   }
   void OnRigidState(KIVIConnector* connector, KIVIProduct* product) override {
-    OnConnectorWarning({PrdWarnRigid, connector, product});
+    OnConnectorWarning(PrdWarnRigid, connector, product);
   }
   /// Passes the event on without the connector. An object that is told of it then reads all its
   /// connectors again, and not only this one.
-  void OnInit(KIVIConnector*) override { OnConnectorWarning({PrdWarnInit}); }
+  void OnInit(KIVIConnector*) override { OnConnectorWarning(PrdWarnInit); }
+
+  void OnConnectorWarning(PrdConnectorWarning kind, KIVIConnector* connector = nullptr,
+                          KIVIProduct* product = nullptr, KIVNotification* notification = nullptr) {
+    PassOn({kind, connector, product, notification});
+  }
 
  protected:
-  virtual void OnConnectorWarning(const PrdConnectorEvent& event) = 0;
+  virtual void PassOn(const PrdConnectorEvent& event) = 0;
 };
 
 /// Puts the connection and its copies out of date, also copies that were updated by themselves.
