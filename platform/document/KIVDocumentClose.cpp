@@ -3,24 +3,16 @@
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVSession.h"
-#include "platform/system/KIVLog.h"
 #include "platform/system/LifeCycleObject.h"
 
 namespace {
 
-/// Whoever throws when he is told of an unload does not keep the documents open.
-void Announce(const KIVNotification_var& notification) {
-  (void)KIVAttempt(KIVSession::UNLOAD, [&] {
-    DispatchCallbacks(KIVSession::GetPtrSession(), KIVSession::UNLOAD, notification);
-  });
-}
-
 /// Runs `close` between the two KIVSession::UNLOAD events. False when `close` failed.
 bool CloseAnnounced(const KIVListPtrKIVDocument& documents, const std::function<bool()>& close) {
-  Announce(KIVNew<KIVBeginDocUnloadNotif>(documents));
+  KIVAnnounce(KIVSession::UNLOAD, KIVNew<KIVBeginDocUnloadNotif>(documents));
   bool failed = false;
   KIVDocumentTable::Get().CloseTogether([&] { failed = !close(); });
-  Announce(KIVNew<KIVEndDocUnloadNotif>(failed));
+  KIVAnnounce(KIVSession::UNLOAD, KIVNew<KIVEndDocUnloadNotif>(failed));
   return !failed;
 }
 

@@ -32,14 +32,6 @@ struct OpenScope {
   const KIVOpenScope arrival;
 };
 
-/// Sends an event of the session. What a subscriber throws is put on the session's list of errors,
-/// and does not make the open fail.
-void Announce(const char* event, KIVNotification* notification) {
-  const KIVLastErrorScope notTheirs;
-  (void)Listed(
-      Guarded([&] { DispatchCallbacks(KIVSession::GetPtrSession(), event, notification); }));
-}
-
 /// The type of the document at this path; empty, with the last error set, when there is none.
 KIVString TypeToOpen(const KIVUnicodeString& path, const char* given) {
   const KIVString type = KIVDocumentType::Resolve(given, path);
@@ -164,7 +156,7 @@ bool IsOtherFile(const KIVUnicodeString& path, const KIVDocument& document) {
 }  // namespace
 
 void KIVStartOpen() {
-  if (KIVSessionState<OpenUnderWay>().depth++ == 0) Announce(KIVSession::START_OPEN, nullptr);
+  if (KIVSessionState<OpenUnderWay>().depth++ == 0) KIVAnnounce(KIVSession::START_OPEN, nullptr);
 }
 
 void KIVEndOpen() {
@@ -176,7 +168,13 @@ void KIVEndOpen() {
     document->State().isOpening = false;
     if (!document->IsNull()) opened.Append(document);
   }
-  Announce(KIVSession::END_OPEN, KIVNew<KIVEndOpenNotification>(opened));
+  KIVAnnounce(KIVSession::END_OPEN, KIVNew<KIVEndOpenNotification>(opened));
+}
+
+void KIVAnnounce(const char* event, KIVNotification* notification) {
+  const KIVLastErrorScope notTheirs;
+  (void)Listed(
+      Guarded([&] { DispatchCallbacks(KIVSession::GetPtrSession(), event, notification); }));
 }
 
 void KIVAnnounceArrival(const std::vector<KIVDocument_var>& documents) {

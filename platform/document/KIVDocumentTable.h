@@ -10,6 +10,8 @@
 #include "platform/document/file/KIVDocumentFile.h"
 #include "platform/system/KIVSessionState.h"
 
+KIV_DECLARE(KIVNotification)
+
 /// Owns the documents of the session, and closes those that a link has loaded when no document
 /// needs them any more.
 class KIVDocumentTable {
@@ -73,6 +75,9 @@ class KIVDocumentTable {
 KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
                             KIVDocumentFile::ReadAhead* ahead = nullptr);
 
+/// Sends an event of the session. What a subscriber throws goes on the session's list of errors,
+/// and keeps nobody from opening or closing a document.
+void KIVAnnounce(const char* event, KIVNotification* notification);
 /// Sends START_OPEN and END_OPEN for documents that are open already. Call this when a save has
 /// given them paths at which links of other documents expect them. The last error stays.
 void KIVAnnounceArrival(const std::vector<KIVDocument_var>& documents);
