@@ -130,7 +130,9 @@ class CatalogReader {
       for (const StartUp* other : startUps) {
         if (!Find(other->name)) continue;
         KIVSysLogAbend((m_catalog + " shares the start-up " + other->name + " with " +
-                        other->catalog + ": the classes of both answer for each")
+                        other->catalog +
+                        ", and the classes of one answer for the features of the other. Begin the "
+                        "name of yours with a prefix of your own.")
                            .c_str());
       }
     }
