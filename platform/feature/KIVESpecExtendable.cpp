@@ -141,13 +141,13 @@ class KIVSpecExtension final : public KIVIExtension, public KIVISpecInstanceCont
     if (!base) return Instantiate(*extension.type->feature, AsContainer(container), "");
     const KIVUnicodeString home = NameOf(HomeOf(extension));
     Feature* const existing = FindExtension(*base, extension.type->name, home);
-    return existing ? existing : Extend(*base, *extension.type, home);
+    return existing || extension.IsBroken() ? existing : Extend(*base, *extension.type, home);
   }
 
  private:
   Feature* Base() const { return IsNull() ? nullptr : FeatureOf(this).father; }
 };
 
-KIV_DEFINE_CLASS(KIVSpecExtension, KIVBaseUnknown, KIVCodeExtension, kSoundFeature)
+KIV_DEFINE_CLASS(KIVSpecExtension, KIVBaseUnknown, KIVCodeExtension, kAnyFeature)
 KIV_TIE_IF(KIVIExtension, KIVSpecExtension, Extends)
 KIV_TIE_IF(KIVISpecInstanceContext, KIVSpecExtension, Extends)

@@ -1,6 +1,5 @@
-#include <unordered_set>
-
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/store/Attribute.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Plugging.h"
@@ -252,19 +251,7 @@ class KIVSpecAttrAccess final : public KIVISpecAttrAccess {
 
   KIVListValKIVBaseUnknown_var* ListPointingObjects(const char* interfaceName,
                                                     KIVISpecAttrKey* through, int) override {
-    Feature& feature = FeatureOf(this);
-    const Key* const key = AsKey(through);
-    if (!feature.IsAlive()) return nullptr;
-    std::vector<Feature*> holders;
-    if (key && !key->Points() && !key->Owns()) {
-      holders = ObserversOf(feature, key);
-    } else {
-      std::unordered_set<const Feature*> seen;
-      for (const Pointing& pointing : PointingAt(feature, key)) {
-        if (seen.insert(pointing.first).second) holders.push_back(pointing.first);
-      }
-    }
-    return NewListOf(holders, InterfaceFilter(interfaceName));
+    return KIVSpecObjServices::ListPointingObjects(this, interfaceName, through);
   }
 
   // Plain values

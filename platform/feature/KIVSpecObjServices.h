@@ -21,6 +21,10 @@ class KIVSpecObjServices {
   static bool MayHaveOwnValue(const KIVBaseUnknown* feature, std::string_view attribute);
   /// The stored link to its start-up, also of a broken feature. Loads nothing.
   static HRESULT GetSequenceStartUp(KIVISpecObject* feature, _SEQUENCE_octet& link);
+  /// KIVISpecAttrAccess::ListPointingObjects, also of a broken feature.
+  static KIVListValKIVBaseUnknown_var* ListPointingObjects(const KIVBaseUnknown* feature,
+                                                           const char* interfaceName,
+                                                           KIVISpecAttrKey* through = nullptr);
   /// See KIVGetUniqueIdentifier.
   static int GetTag(KIVISpecObject* feature);
   /// See KIVSpecListInstances.

@@ -1,5 +1,7 @@
 #include "platform/feature/KIVSpecServices.h"
 
+#include <unordered_set>
+
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -7,6 +9,7 @@
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/store/Plugging.h"
+#include "platform/feature/store/Update.h"
 #include "platform/feature/store/Values.h"
 #include "platform/system/KIVUuid.h"
 
@@ -118,6 +121,24 @@ HRESULT KIVSpecObjServices::GetSequenceStartUp(KIVISpecObject* object, _SEQUENCE
     link = LinkBytes(*StoreOf(end), end.reference ? *end.reference : end);
   }
   return link.empty() ? E_FAIL : S_OK;
+}
+
+KIVListValKIVBaseUnknown_var* KIVSpecObjServices::ListPointingObjects(const KIVBaseUnknown* object,
+                                                                      const char* interfaceName,
+                                                                      KIVISpecAttrKey* through) {
+  Feature* const feature = AsFeature(object);
+  const Key* const key = AsKey(through);
+  if (!feature || !feature->IsAlive()) return nullptr;
+  std::vector<Feature*> holders;
+  if (key && !key->Points() && !key->Owns()) {
+    holders = ObserversOf(*feature, key);
+  } else {
+    std::unordered_set<const Feature*> seen;
+    for (const Pointing& pointing : PointingAt(*feature, key)) {
+      if (seen.insert(pointing.first).second) holders.push_back(pointing.first);
+    }
+  }
+  return NewListOf(holders, InterfaceFilter(interfaceName));
 }
 
 int KIVSpecObjServices::GetTag(KIVISpecObject* feature) {

@@ -198,10 +198,9 @@ void CreateExtensionCopies(const KIVISpecObject_var& source,
 
   for (const KIVISpecObject_var extension : PrdListExtensions(source, IID_KIVISpecObject)) {
     if (associations.IsAssociatedTo(extension)) continue;
-    // The clone has copies of these extensions already. CreateExtensionIn finds them, but not one
-    // whose application is not there.
-    const KIVISpecInstanceContext_var context(extension);
-    const KIVISpecObject_var counterpart = context ? context->CreateExtensionIn(copy) : nullptr;
+    // The clone has copies of these extensions already. CreateExtensionIn finds them.
+    const KIVISpecObject_var counterpart =
+        KIVISpecInstanceContext_var(extension)->CreateExtensionIn(copy);
     if (!counterpart) continue;
     associations.AddAssociation(extension, counterpart);
     int mapped = 0;

@@ -20,6 +20,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVFiles.h"
@@ -217,10 +218,9 @@ KIVIProduct_var CopyAsRoot(const KIVIProduct_var& component, KIVDocument* docume
 
 /// Whether a representation that stays in the old document shows this shape too. `moved` lists the
 /// features that go into the new one.
-bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
-                        const KIVBaseUnknown_Associations& moved) {
-  if (!shape) return false;  // Its application is not there.
-  const auto users = TakeList(shape->ListPointingObjects("KIVISpecObject", kPrdKeys.PRDREP_Shapes));
+bool IsSharedWithOthers(const KIVISpecObject_var& shape, const KIVBaseUnknown_Associations& moved) {
+  const auto users = TakeList(
+      KIVSpecObjServices::ListPointingObjects(shape, "KIVISpecObject", kPrdKeys.PRDREP_Shapes));
   return std::ranges::any_of(users, [&](const auto& user) { return !moved.IsAssociatedTo(user); });
 }
 
@@ -231,8 +231,6 @@ bool IsSharedWithOthers(const KIVISpecAttrAccess_var& shape,
 void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i);
-    const KIVISpecAttrAccess_var values(source);
-    if (!values) continue;  // Its application is not there.
     KIVISpecObject_var top = source;
     while (KIVISpecObject_var father = top->GetFather()) top = std::move(father);
     const bool isOwned = top->Answers<KIVIProduct>();
@@ -250,7 +248,8 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
           KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));
       return product && moved.WasAssociatedTo(product->GetReferenceProduct());
     };
-    for (const KIVISpecObject_var user : TakeList(values->ListPointingObjects("KIVISpecObject"))) {
+    const auto users = TakeList(KIVSpecObjServices::ListPointingObjects(source, "KIVISpecObject"));
+    for (const KIVISpecObject_var user : users) {
       if (!follows(user)) continue;
       KIVSpecReaim(user, [&](KIVISpecObject* target) -> KIVISpecObject_var {
         return source == target ? moved.IsAssociatedTo(i) : nullptr;

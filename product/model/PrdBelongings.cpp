@@ -10,6 +10,7 @@
 #include "platform/document/clipboard/KIVSpecCopyServices.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -50,10 +51,9 @@ void AppendTree(const KIVISpecObject_var& top, std::vector<KIVISpecObject_var>& 
 
 /// Whether another feature uses this one. A pointer at one of its elements, such as a face, does
 /// not count: it becomes empty when the feature is removed. The clipboard and proxies do not count
-/// either. Nobody can tell it of a feature whose application is not there, so that one stays.
-bool BelongsToOthers(const KIVISpecAttrAccess_var& feature) {
-  if (!feature) return true;
-  const auto users = TakeList(feature->ListPointingObjects("KIVISpecObject"));
+/// either.
+bool BelongsToOthers(const KIVISpecObject_var& feature) {
+  const auto users = TakeList(KIVSpecObjServices::ListPointingObjects(feature, "KIVISpecObject"));
   return std::ranges::any_of(users, [](const KIVISpecObject_var& user) {
     return !user->GetImpl()->IsAKindOf("PROXY") && !KIVSpecIsClipSource(user->GetFeatContainer());
   });

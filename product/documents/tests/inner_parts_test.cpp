@@ -138,7 +138,8 @@ TEST_F(InnerParts, TakeTheirShapesAndJointsIntoDocumentsOfTheirOwn) {
   EXPECT_EQ(DrawnFaces(alone), 12);
 }
 
-/// Two parts show a shape of an application that a colleague does not have.
+/// "Beam" and "Plate" show one shape of an application that a colleague does not have, and "Beam"
+/// one of its own.
 TEST_F(InnerParts, AreEditedWithoutTheApplicationThatHasAddedToThem) {
   const auto inApplication = [](const std::function<void()>& work) {
     // A catalog stays known for as long as a process.
@@ -149,22 +150,35 @@ TEST_F(InnerParts, AreEditedWithoutTheApplicationThatHasAddedToThem) {
   };
   inApplication([&] {
     const TestAssembly frame("Frame");
-    const KIVISpecObject_var seam =
-        KIVOsmSUHandler("SEAM", "", "Welding.feat").Instanciate("Seam", frame.Container());
-    for (const char* const part : {"Beam", "Plate"}) {
-      frame.Add(frame.Root(), part)
-          ->GetReferenceProduct()
-          ->AddShapeRepresentation(KIVILinkableObject_var(seam), "Default");
-    }
+    const auto weld = [&](const KIVIProduct_var& part, const char* name, const char* shown) {
+      const auto seam =
+          KIVOsmSUHandler("SEAM", "", "Welding.feat").Instanciate(name, frame.Container());
+      const KIVISpecAttrAccess_var values(seam);
+      Must(values->SetDouble(values->GetAttrKey("Length"), 2.5));
+      part->GetReferenceProduct()->AddShapeRepresentation(KIVILinkableObject_var(seam), shown);
+      return KIVILinkableObject_var(seam);
+    };
+    const KIVIProduct_var beam = frame.Add(frame.Root(), "Beam");
+    const KIVILinkableObject_var shared = weld(beam, "Seam", "Default");
+    weld(beam, "Own", "Other");
+    frame.Add(frame.Root(), "Plate")
+        ->GetReferenceProduct()
+        ->AddShapeRepresentation(shared, "Default");
     frame.Save(folder);
   });
 
   const TestAssembly frame = TestAssembly::Open(folder.File("Frame.KIVProduct"));
-  Must(KIVSpecClipboard::Copy({frame.Find("Beam.1")}));
+  const TestPart tube("Tube");
   const std::function<void(const KIVIProduct_var&)> edits[] = {
       [](const auto& beam) {
         KIVIProduct_var root;
         Must(KIVIPrdReferenceDocStatus_var(beam)->Externalize(root));
+      },
+      [&](const auto& beam) {
+        KIVIAProduct_var successor;
+        Must(KIVIAProducts_var(frame.Root())
+                 ->ReplaceProduct(KIVIAProduct_var(beam), KIVIAProduct_var(tube.Root()), 0,
+                                  successor.Out()));
       },
       [](const auto& beam) { Must(KIVSpecClipboard::Cut({beam})); },
       [](const auto& beam) { TestAssembly::Remove(beam); }};
@@ -172,12 +186,26 @@ TEST_F(InnerParts, AreEditedWithoutTheApplicationThatHasAddedToThem) {
     application.Do([&] { edit(frame.Find("Beam.1")); });
     frame.Undo();
   }
-  frame.Redo();
+  KIVListValKIVBaseUnknown_var pasted;
+  application.Do([&] {
+    Must(KIVSpecClipboard::Copy({frame.Find("Beam.1")}));
+    Must(KIVSpecClipboard::Paste(frame.Root(), "KIVSpecBreakLink", pasted));
+  });
+  application.Do([&] { TestAssembly::Remove(frame.Find("Beam.1")); });
   frame.Save(folder);
+
   inApplication([&] {
     const TestAssembly opened = TestAssembly::Open(folder.File("Frame.KIVProduct"));
-    EXPECT_THAT(ChildNamesOf(opened.Root()), testing::ElementsAre("Plate.1"));
-    EXPECT_EQ(KIVISpecObject_var(ShapeOf(opened.Find("Plate.1")))->GetName(), "Seam");
+    EXPECT_EQ(opened.Dump(), "Frame\n  Plate.1\n  Copy (1) of Beam.1\n");
+    std::vector<std::string> seams;
+    for (const KIVISpecAttrAccess_var seam :
+         opened.Container()->ListMembersHere("KIVISpecObject")) {
+      if (!seam->GetImpl()->IsAKindOf("SEAM")) continue;
+      seams.push_back(KIVISpecObject_var(seam)->GetName().ConvertToChar());
+      EXPECT_EQ(seam->GetDouble(seam->GetAttrKey("Length")), 2.5);
+    }
+    // The first is that of the plate. The copy has its own, and the beam has taken "Own" along.
+    EXPECT_THAT(seams, testing::ElementsAre("Seam", "Seam", "Own"));
   });
 }
 
