@@ -3,12 +3,19 @@
 #include <unistd.h>
 
 #include "platform/document/KIVDocEnvManager.h"
+#include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/system/KIVTime.h"
 
+using namespace kiv_document;
 using Stage = KIVDocumentState::Stage;
+
+/// Gives `result`. The message `key` tells why it is E_FAIL.
+static HRESULT WithReason(HRESULT result, const char* key, const KIVDocument& document) {
+  return result == E_FAIL ? Fail(key, document.displayName()) : result;
+}
 
 const char* const KIVDocument::BEFORE_UNDO_REDO = "KIVDocumentBeforeUndoRedo";
 const char* const KIVDocument::UNDO_REDO = "KIVDocumentUndoRedo";
@@ -172,9 +179,13 @@ KIVListPtrKIVDocument KIVDocument::GetDocsForUndo() const {
 
 void KIVDocument::AddTransactionsOnNewContainers(KIVIContainer*) {}
 
-HRESULT KIVDocument::Undo() { return m_state->IsLeaving() ? E_FAIL : m_state->store.Undo(); }
+HRESULT KIVDocument::Undo() {
+  return WithReason(m_state->IsLeaving() ? E_FAIL : m_state->store.Undo(), kNoUndoNow, *this);
+}
 
-HRESULT KIVDocument::Redo() { return m_state->IsLeaving() ? E_FAIL : m_state->store.Redo(); }
+HRESULT KIVDocument::Redo() {
+  return WithReason(m_state->IsLeaving() ? E_FAIL : m_state->store.Redo(), kNoUndoNow, *this);
+}
 
 void KIVDocument::EmptyUndo() {
   if (!m_state->IsLeaving()) m_state->store.EmptyUndo();
@@ -183,7 +194,7 @@ void KIVDocument::EmptyUndo() {
 // Removal and locks
 
 HRESULT KIVDocument::IsRemovable() const {
-  return KIVDocumentTable::MayClose(m_state->document) ? S_OK : E_FAIL;
+  return WithReason(KIVDocumentTable::MayClose(m_state->document) ? S_OK : E_FAIL, kInUse, *this);
 }
 
 void KIVDocument::RemoveBase(int force) {

@@ -1,9 +1,12 @@
+#include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVSession.h"
 #include "platform/system/LifeCycleObject.h"
+
+using namespace kiv_document;
 
 namespace {
 
@@ -26,15 +29,15 @@ HRESULT KIVDocumentServices::Unload(const KIVListPtrKIVDocument& documents) {
   loaded.RemoveDuplicates();
   if (loaded.IsEmpty()) return S_OK;
 
+  KIVUnicodeString left;
   const bool areClosed = CloseAnnounced(loaded, [&] {
-    bool areAllClosed = true;
     for (KIVDocument* const document : loaded) {
       const KIVIUnload_var unload(document);
-      areAllClosed &= unload && SUCCEEDED(unload->Unload());
+      if (!unload || FAILED(unload->Unload())) left = document->displayName();
     }
-    return areAllClosed;
+    return left.IsEmpty();
   });
-  return areClosed ? S_OK : E_FAIL;
+  return areClosed ? S_OK : Fail(kInUse, left);
 }
 
 HRESULT KIVDocumentServices::Remove(KIVDocument* document, int force) {
@@ -52,5 +55,6 @@ HRESULT KIVDocumentServices::Remove(KIVDocument* document, int force) {
   } else {
     KIVDocumentTable::Get().CloseTogether(close);
   }
-  return document->IsNull() ? S_OK : E_FAIL;
+  if (document->IsNull()) return S_OK;
+  return Fail(kInUse, document->displayName());
 }

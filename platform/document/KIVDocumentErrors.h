@@ -28,6 +28,10 @@ inline constexpr const char* kNoSuchExport = "ERR_2016";
 inline constexpr const char* kNoSuchType = "ERR_2017";
 inline constexpr const char* kOpenAlready = "ERR_2018";
 inline constexpr const char* kNoMemory = "ERR_2019";
+inline constexpr const char* kNoName = "ERR_2020";
+inline constexpr const char* kNeverSaved = "ERR_2021";
+inline constexpr const char* kInUse = "ERR_2022";
+inline constexpr const char* kNoUndoNow = "ERR_2023";
 
 using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 

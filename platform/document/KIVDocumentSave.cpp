@@ -12,8 +12,8 @@
 #include "platform/document/KIVIDataObject.h"
 #include "platform/document/KIVIDocPersistencyExits.h"
 #include "platform/document/KIVIExportTypeManager.h"
-#include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVObject.h"
 
 using namespace kiv_document;
@@ -79,10 +79,9 @@ HRESULT Between(KIVIDocPersistencyExits* exits, KIVDocument& document,
   if (!exits) return write();
   const HRESULT before = Guarded([&] { (void)exits->ExecuteBeforeSave(&document); });
   const HRESULT result = FAILED(before) ? before : write();
-  const KIVError_var error = KIVError::KIVGetLastError(result);
+  const KIVLastErrorScope reason;
   (void)Listed(Guarded([&] { (void)exits->ExecuteAfterSave(&document); }));
-  KIVError::KIVCleanLastError();
-  return error ? KIVError::KIVSetLastError(error, nullptr, result) : result;
+  return result;
 }
 
 HRESULT BetweenAllExits(KIVDocument& document, const std::function<HRESULT()>& write) {
@@ -222,8 +221,12 @@ HRESULT SaveAt(KIVDocument& document, const KIVUnicodeString& path, OtherFile ot
   return result;
 }
 
-bool CanSave(const KIVDocument* document) {
-  return document && document->SaveOperationAllowed() && document->State().savingAs.IsEmpty();
+/// Whether the document can be written at `path` at all.
+HRESULT CheckSave(const KIVDocument* document, const KIVUnicodeString& path) {
+  const bool canSave =
+      document && document->SaveOperationAllowed() && document->State().savingAs.IsEmpty();
+  if (!canSave) return Fail(kNeverSaved, {});
+  return path.IsEmpty() ? Fail(kNoName, {}) : S_OK;
 }
 
 HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVString& format) {
@@ -247,34 +250,29 @@ HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVStr
 }  // namespace
 
 HRESULT KIVDocumentServices::Save(KIVDocument* document) {
-  if (!CanSave(document) || document->StorageName().IsEmpty()) {
-    return KIVError::GetReturn(KIVReturnFailure);
-  }
+  const KIVUnicodeString path = document ? document->StorageName() : "";
+  if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
   // The user may have got the right to write the file since the document was opened.
   if (document->State().isReadOnlyByFile) (void)document->ComputeReadOnly();
-  if (document->IsReadOnly() && document->IsSaved()) {
-    const KIVUnicodeString path = document->StorageName();
-    return Listed(Fail(WhyUnwritable(path), path));
-  }
+  if (document->IsReadOnly() && document->IsSaved()) return Listed(Fail(WhyUnwritable(path), path));
   return SaveAt(*document, /*path=*/"", OtherFile::Refuse);
 }
 
 HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeString& path,
                                     const char* format) {
-  if (!document || document->IsNull() || path.IsEmpty()) {
-    return KIVError::GetReturn(KIVReturnFailure);
-  }
-  if (format && *format && KIVDocumentType::Resolve(format, "") != document->IsA()) {
+  const bool isExport = document && !document->IsNull() && format && *format &&
+                        KIVDocumentType::Resolve(format, "") != document->IsA();
+  if (isExport && !path.IsEmpty()) {
     const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
     const bool isDocument = KIVDocumentTable::Get().Find(fullPath, false) != nullptr;
     return isDocument ? Listed(Fail(kOtherFile, fullPath)) : Export(*document, path, format);
   }
-  if (!CanSave(document)) return KIVError::GetReturn(KIVReturnFailure);
+  if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
   return SaveAt(*document, KIVDocId::FullPath(path), OtherFile::Replace);
 }
 
 HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeString& path) {
-  if (!CanSave(document) || path.IsEmpty()) return KIVError::GetReturn(KIVReturnFailure);
+  if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
   const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
   if (NamesAnotherType(fullPath, *document)) return Listed(RefuseEnding(fullPath, *document));
   if (KIVDocumentTable::Get().Find(fullPath, false)) return Listed(Fail(kOtherFile, fullPath));

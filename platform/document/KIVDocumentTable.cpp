@@ -6,7 +6,7 @@
 #include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVNoLoadScope.h"
-#include "platform/system/KIVError.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/LifeCycleObject.h"
 
 namespace {
@@ -214,14 +214,11 @@ KIVDocument* KIVDocumentTable::Find(const KIVUnicodeString& name, bool anyCase) 
 void KIVDocumentTable::CloseByForce(KIVDocument& document) {
   if (document.State().IsLeaving()) return;
   CloseTogether([&] {
-    // The last error, which may be why the caller closes the document, is set again after the
-    // closing.
-    const KIVError_var pending = KIVError::KIVGetLastError(E_FAIL);
+    const KIVLastErrorScope reason;  // it may be why the caller closes the document
     if (document.State().stage != Stage::Reading) {
       (void)kiv_document::Guarded([&] { LifeCycleObject_var(&document)->remove(1); });
     }
     Close(document);
-    (void)KIVError::GetReturn(pending ? KIVReturnError : KIVReturnFailure, pending);
   });
 }
 

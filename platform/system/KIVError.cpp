@@ -108,6 +108,12 @@ KIVLastErrorScope::KIVLastErrorScope() {
 
 KIVLastErrorScope::~KIVLastErrorScope() { KIVSessionState<LastError>() = {m_error, m_code}; }
 
+bool KIVMoveLastErrorTo(HRESULT code) {
+  LastError& last = KIVSessionState<LastError>();
+  last.code = code;
+  return last.error != nullptr;
+}
+
 KIVError* KIVInputError::CloneSelf() const { return new KIVInputError(*this); }
 
 KIVError* KIVInternalError::CloneSelf() const { return new KIVInternalError(*this); }

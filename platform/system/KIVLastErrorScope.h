@@ -15,3 +15,17 @@ class KIVLastErrorScope {
   KIVError_var m_error;
   HRESULT m_code;
 };
+
+/// Gives the pending error this failure code in place of its own. False when none is pending.
+bool KIVMoveLastErrorTo(HRESULT code);
+
+/// Makes a call that can be refused, and answers its code. The reason of a failure is what the call
+/// itself has left pending, or whoever it has asked, such as a provider or data management. What
+/// was pending before is none, and is dropped. `refuse` gets the code of a failure that nobody has
+/// explained; it leaves a reason and answers the code.
+template <class Call, class Refuse>
+HRESULT KIVWithOwnReason(Call call, Refuse refuse) {
+  KIVError::KIVCleanLastError();
+  const HRESULT code = call();
+  return FAILED(code) && !KIVMoveLastErrorTo(code) ? refuse(code) : code;
+}

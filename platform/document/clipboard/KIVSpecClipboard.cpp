@@ -12,7 +12,7 @@
 #include "platform/document/clipboard/KIVICCPUpgradeCSO.h"
 #include "platform/document/clipboard/KIVICutAndPastable.h"
 #include "platform/document/clipboard/KIVISelectionPaths.h"
-#include "platform/system/KIVError.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVObject.h"
 
 using namespace kiv_clipboard;
@@ -39,16 +39,23 @@ KIVDocument& MakeClipboardDocument() {
   return document;
 }
 
-HRESULT Refuse() { return KIVError::GetReturn(KIVReturnFailure); }
-
-HRESULT RunCommand(KIVCCPType type, const std::function<HRESULT()>& command) {
+/// Runs a command as a transaction. The message `key` tells why nothing was done, unless somebody
+/// else has told it.
+HRESULT RunCommand(KIVCCPType type, const char* key, const std::function<HRESULT()>& command) {
   const KIVCCPTypeScope action(KIVCCP_Actor::GetCCPType() | type);
   HRESULT result = S_OK;
   const auto work = [&] { result = command(); };
   KIVApplication* const application = KIVApplication::MainApplication();
-  const HRESULT outcome =
-      application ? application->Transaction(work) : kiv_document::Guarded(work);
-  return FAILED(outcome) ? outcome : result;
+  return KIVWithOwnReason(
+      [&] {
+        const HRESULT outcome =
+            application ? application->Transaction(work) : kiv_document::Guarded(work);
+        return FAILED(outcome) ? outcome : result;
+      },
+      [&](HRESULT code) {
+        const auto reason = KIVNew<KIVInputError>(key, "KIVSpecClipboard");
+        return KIVError::KIVSetLastError(reason, nullptr, code);
+      });
 }
 
 /// The container of a selected feature or path; empty for anything else.
@@ -67,9 +74,9 @@ KIVBaseUnknown_var PathTo(const KIVBaseUnknown_var& selected) {
 /// the objects that the clipboard then holds in some format.
 HRESULT CopySelection(Objects selection, Objects* copied) {
   const auto first = std::ranges::find_if(selection, [](auto& one) { return !!ContainerOf(one); });
-  if (first == selection.end()) return Refuse();
+  if (first == selection.end()) return E_FAIL;
   const KIVICutAndPastable_var source(ContainerOf(*first));
-  if (!source) return Refuse();
+  if (!source) return E_FAIL;
   if (const KIVICCPUpgradeCSO_var upgrade = source) {
     // A path names one occurrence of a feature. The feature alone might be taken for all its
     // occurrences.
@@ -93,7 +100,7 @@ HRESULT CopySelection(Objects selection, Objects* copied) {
         boundaries.emplace_back(format, std::move(boundary));
       }
     }
-    if (boundaries.empty()) return Refuse();
+    if (boundaries.empty()) return E_FAIL;
 
     KIVOpenClipboard();
     for (auto& [format, boundary] : boundaries) {
@@ -122,7 +129,6 @@ Objects KeepCopied(const Objects& selection, const Objects& copied) {
 }
 
 HRESULT DeleteSelection(const Objects& selection) {
-  KIVError::KIVCleanLastError();
   std::vector<std::pair<KIVICutAndPastable_var, Objects>> byContainer;
   for (const KIVBaseUnknown_var& selected : selection) {
     const KIVICutAndPastable_var container(ContainerOf(selected));
@@ -141,7 +147,7 @@ HRESULT DeleteSelection(const Objects& selection) {
       removed += container->Remove(boundary, formats[1]);
     }
   }
-  if (removed == 0) return E_FAIL;  // whoever has forbidden it may have told why
+  if (removed == 0) return E_FAIL;
   const bool isDone = std::ranges::all_of(selection, [](const auto& selected) {
     const KIVISpecObject_var feature = LeafOf(selected);
     return !feature || feature->IsNull();
@@ -171,7 +177,7 @@ HRESULT PasteInto(KIVBaseUnknown* target, const char* formatName, Objects& paste
   KIVIContainer_var container(target);
   if (!container) container = ContainerOf(target);
   const KIVICutAndPastable_var receiver(container);
-  if (!receiver || receiver->IsNull()) return Refuse();
+  if (!receiver || receiver->IsNull()) return E_FAIL;
 
   const auto& contents = KIVSessionState<Clipboard>().contents;
   for (const KIVFormat* const format : receiver->ListPasteFormats()) {
@@ -182,11 +188,10 @@ HRESULT PasteInto(KIVBaseUnknown* target, const char* formatName, Objects& paste
       continue;
     }
     Objects targets = TargetsFor(target);
-    KIVError::KIVCleanLastError();
     pasted = receiver->Paste(objects, targets.IsEmpty() ? nullptr : &targets, format);
-    return pasted.IsEmpty() ? E_FAIL : S_OK;  // the receiver has told why
+    return pasted.IsEmpty() ? E_FAIL : S_OK;
   }
-  return KIVError::KIVSetLastError(KIVNew<KIVInputError>("ClipboardERR_1", "KIVSpecClipboard"));
+  return E_FAIL;
 }
 
 }  // namespace
@@ -210,16 +215,18 @@ KIVBaseUnknown_var LeafOf(KIVBaseUnknown* selected) {
 }  // namespace kiv_clipboard
 
 HRESULT KIVSpecClipboard::Copy(const Objects& selection) {
-  return RunCommand(KIVCCPCopy, [&] { return CopySelection(selection, nullptr); });
+  return RunCommand(KIVCCPCopy, "ClipboardERR_2",
+                    [&] { return CopySelection(selection, nullptr); });
 }
 
 HRESULT KIVSpecClipboard::Paste(KIVBaseUnknown* target, const char* format, Objects& pasted) {
   pasted.RemoveAll();
-  return RunCommand(KIVCCPPaste, [&] { return PasteInto(target, format, pasted); });
+  return RunCommand(KIVCCPPaste, "ClipboardERR_1",
+                    [&] { return PasteInto(target, format, pasted); });
 }
 
 HRESULT KIVSpecClipboard::Cut(const Objects& selection) {
-  return RunCommand(KIVCCPCut, [&] {
+  return RunCommand(KIVCCPCut, "ClipboardERR_3", [&] {
     Objects copied;
     const HRESULT result = CopySelection(selection, &copied);
     if (FAILED(result)) return result;
@@ -230,7 +237,7 @@ HRESULT KIVSpecClipboard::Cut(const Objects& selection) {
 }
 
 HRESULT KIVSpecClipboard::Delete(const Objects& selection) {
-  return RunCommand(KIVCCPDelete, [&] { return DeleteSelection(selection); });
+  return RunCommand(KIVCCPDelete, "ClipboardERR_3", [&] { return DeleteSelection(selection); });
 }
 
 void KIVOpenClipboard() {

@@ -59,7 +59,7 @@ TEST_F(Saving, GivesPointedDocumentsTheirFilesFirst) {
   Use(line, pump);
   Use(pump, bolt);
   bolt->SetStorageName("");
-  EXPECT_EQ(LastError(Services::Save(bolt)), "no error");
+  EXPECT_EQ(LastError(Services::Save(bolt)), "ERR_2020");
   const std::string unnamed = bolt->displayName().ConvertToChar();
 
   Observed().calls.clear();

@@ -181,7 +181,7 @@ TEST_F(Clipboard, ARefusedPasteLeavesNothing) {
     KIVSessionState<PasteRules>() = {!c.throws, c.throws, {}};
     Objects pasted;
     EXPECT_EQ(LastError(KIVSpecClipboard::Paste(RootOf(receiver), nullptr, pasted)),
-              c.throws ? "Refused" : "no error");
+              c.throws ? "Refused" : "ClipboardERR_1");
     EXPECT_THAT(pasted, IsEmpty());
     EXPECT_EQ(CountIn(receiver), 1);
     EXPECT_FALSE(PartOf(RootOf(receiver)));
