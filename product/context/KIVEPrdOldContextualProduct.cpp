@@ -10,6 +10,7 @@
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/KIVPrdCtxInput.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPDMLog.h"
@@ -18,6 +19,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
@@ -71,16 +73,18 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
   HRESULT GetContext(int index, KIVIProduct*& context) override {
     const PrdContextRepository repository = Contexts()[index];
     context = repository ? repository.Context().Detach() : nullptr;
-    return context ? S_OK : E_FAIL;
+    return context ? S_OK : PrdFailure();
   }
 
   HRESULT AddContext(KIVIProduct* context, int& index) override {
     index = 0;
     const KIVIProduct_var reference = Reference();
-    if (!context || context->IsNull() || !reference) return E_FAIL;
+    if (!context || context->IsNull() || !reference) return PrdRefuse("ProductERR_832");
     const PrdContextList contexts(reference);
     index = contexts.Find(context);
-    if (index != 0) return E_FAIL;
+    if (index != 0) {
+      return PrdRefuse("ProductERR_841", {reference->GetPartNumber(), PrdInstanceNameOf(context)});
+    }
     if (const PrdContextRepository first = contexts[1];
         first && KIVPrdDevelFlags::PS_DisableMultiContext() &&
         IsAnotherInstanceActive(first.Context())) {
@@ -97,9 +101,10 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
 
   HRESULT RemoveContext(int index) override {
     const KIVIProduct_var reference = Reference();
-    if (!reference) return E_FAIL;
+    if (!reference) return PrdRefuse("ProductERR_832");
+    const PrdContextRepository repository = Contexts()[index];
     HRESULT result = E_FAIL;
-    if (const PrdContextRepository repository = Contexts()[index]) {
+    if (repository) {
       const auto inputs = repository.ContextualInputs();
       for (auto input = inputs.rbegin(); input != inputs.rend(); ++input) {
         (void)(*input)->UnsetContext();
@@ -108,12 +113,13 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
       PrdRedrawInstances(reference);
     }
     BreakContextualParameters();
-    return result;
+    return repository ? result : HasNone(index);
   }
 
   HRESULT AddObjectToContext(int index, KIVBaseUnknown* object) override {
     const PrdContextRepository repository = Contexts()[index];
-    if (!repository || !object) return E_FAIL;
+    if (!repository) return HasNone(index);
+    if (!object) return PrdRefuse("ProductERR_832");
     const KIVIPrdContextInput_var input(object);
     if (!input) return E_NOINTERFACE;
 
@@ -135,7 +141,8 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
 
   HRESULT RemoveObjectFromContext(int index, KIVBaseUnknown* object) override {
     const PrdContextRepository repository = Contexts()[index];
-    if (!repository || !object) return E_FAIL;
+    if (!repository) return HasNone(index);
+    if (!object) return PrdRefuse("ProductERR_832");
     const KIVIPrdContextInput_var input(object);
     if (!input) return E_NOINTERFACE;
     if (const HRESULT result = repository.Remove(object); FAILED(result)) return result;
@@ -148,7 +155,7 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
 
   HRESULT GetObjectsFromContext(int index, KIVListValKIVBaseUnknown_var*& list) override {
     const PrdContextRepository repository = Contexts()[index];
-    if (!repository || !repository.HasInputs()) return E_FAIL;
+    if (!repository || !repository.HasInputs()) return PrdFailure();
     if (!list) list = new KIVListValKIVBaseUnknown_var;
     for (const KIVPrdInputAdapter_var& input : repository.Inputs()) list->Append(input);
     return S_OK;
@@ -183,6 +190,11 @@ class KIVEPrdOldContextualProduct final : public KIVIPrdOldContextualProduct {
   int FindContext(KIVIProduct* context) override { return Contexts().Find(context); }
 
  private:
+  HRESULT HasNone(int index) {
+    return PrdRefuse("ProductERR_842", {KIVIProduct_var(this)->GetPartNumber(),
+                                        KIVUnicodeString(std::to_string(index))});
+  }
+
   PrdContextList Contexts() { return PrdContextList(this); }
 
   KIVIProduct_var Reference() { return PrdLoadedReferenceOf(this); }

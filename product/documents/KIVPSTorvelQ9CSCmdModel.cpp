@@ -7,6 +7,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/frame/KIVFrmEditor.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVVariant.h"
 #include "product/documents/PrdNewDocuments.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -92,6 +93,7 @@ class KIVPSTorvelQ9CSCmdModel final : public KIVICSCmdModel {
     if (SUCCEEDED(result)) {
       m_systems.insert_or_assign(name, KIVIAProduct_var(root));
     } else {
+      const KIVLastErrorScope reason;
       (void)KIVDocumentServices::Remove(document);
     }
     return result;

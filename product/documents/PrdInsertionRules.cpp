@@ -182,7 +182,7 @@ bool PrdTakesComponents(const KIVIProduct_var& father) {
 }
 
 HRESULT PrdRefuseComponents(const KIVIProduct_var& father) {
-  if (!father || father->IsNull()) return PrdFailure();
+  if (!father || father->IsNull()) return PrdRefuse("ProductERR_832");
   const bool isPart = KIVPrdIsAProductFromKIVPart(father);
   return PrdRefuse(isPart ? "ProductERR_820" : "ProductERR_806", {PrdInstanceNameOf(father)});
 }

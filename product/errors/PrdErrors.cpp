@@ -7,6 +7,7 @@
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/knowledge/KIVCkeValueServices.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "product/errors/KIVPrdErrorPopup.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -53,14 +54,16 @@ KIVUnicodeString PrdGetSearchMsg(const KIVString& key) {
 
 KIVError_var PrdObjectionToCommand(const KIVIProduct_var& product,
                                    const KIVUnicodeString& command) {
-  const KIVError_var error = KIVError::KIVGetLastError(
-      KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(product, command));
+  const KIVError_var error = KIVError::KIVGetLastError(KIVWithOwnReason(
+      [&] { return KIVPSCmdAvailabilityService::CheckIfRaiseErrorforInstance(product, command); },
+      [](HRESULT) { return S_OK; }));  // who gives no reason does not object
   if (error) error->SetInformationOnErrorType(KIVErrorTypeWarning);
   return error;
 }
 
-bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command) {
+HRESULT PrdCheckCommand(const KIVIProduct_var& product, const KIVUnicodeString& command) {
   const KIVError_var error = PrdObjectionToCommand(product, command);
-  if (error) new KIVPrdErrorPopup(error.Get());  // the popup deletes itself
-  return error != nullptr;
+  if (!error) return S_OK;
+  new KIVPrdErrorPopup(error.Get());  // the popup deletes itself
+  return KIVError::KIVSetLastError(error);
 }

@@ -45,8 +45,8 @@ void PrdTellOfRefusedEdit(const KIVISpecObject_var& feature, const KIVUnicodeStr
 /// Why data management forbids the command on this component, as a warning; empty when it does not.
 KIVError_var PrdObjectionToCommand(const KIVIProduct_var& product, const KIVUnicodeString& command);
 
-/// Whether there is a PrdObjectionToCommand. The user is then told.
-bool PrdIsCommandForbidden(const KIVIProduct_var& product, const KIVUnicodeString& command);
+/// E_FAIL, with the reason, when there is a PrdObjectionToCommand. The user is then told at once.
+HRESULT PrdCheckCommand(const KIVIProduct_var& product, const KIVUnicodeString& command);
 
 /// The message of this key in the catalog "PRDWorkshop"; empty when the catalog lacks it.
 KIVUnicodeString PrdGetSearchMsg(const KIVString& key);

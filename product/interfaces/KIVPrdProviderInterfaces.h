@@ -45,7 +45,8 @@ class KIVIPrdNodeShortHelpProvider : public virtual KIVBaseUnknown {
 KIV_INTERFACE(KIVIPrdPartNumberProvider, "{6B8336A7-999B-4737-9A5A-CBFDD24EC4EF}")
 class KIVIPrdPartNumberProvider : public virtual KIVBaseUnknown {
  public:
-  /// Set `allowed` to 0 to forbid the change; it is 1 before the call.
+  /// Set `allowed` to 0 to forbid the change; it is 1 before the call. The user reads the last
+  /// error (KIVError::KIVSetLastError) as the reason, if one is left.
   virtual void CanChangePartNumber(KIVBaseUnknown* product, unsigned char& allowed) = 0;
 };
 

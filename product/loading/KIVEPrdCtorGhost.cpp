@@ -1,4 +1,5 @@
 #include "platform/feature/KIVISpecObject.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 
 /// A connector is as active as the product that owns it.
@@ -6,9 +7,9 @@ class KIVEPrdCtorGhost final : public KIVIPrdGhost {
   KIV_CLASS(KIVEPrdCtorGhost)
 
  public:
-  HRESULT Deactivate() override { return E_FAIL; }
+  HRESULT Deactivate() override { return Refuse(); }
 
-  HRESULT Activate() override { return E_FAIL; }
+  HRESULT Activate() override { return Refuse(); }
 
   unsigned char IsActiveInStructure() override {
     const KIVIPrdGhost_var owner = Owner();
@@ -32,6 +33,8 @@ class KIVEPrdCtorGhost final : public KIVIPrdGhost {
   }
 
  private:
+  HRESULT Refuse() { return PrdRefuse("ProductERR_839", {KIVISpecObject_var(this)->GetName()}); }
+
   KIVIPrdGhost_var Owner() { return KIVISpecObject_var(this)->GetFather(); }
 };
 

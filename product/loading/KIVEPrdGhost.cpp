@@ -14,6 +14,7 @@
 #include "platform/system/KIVSessionState.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVModelNotification.h"
+#include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/events/PrdNotifications.h"
@@ -25,6 +26,7 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdGhostModification.h"
 #include "product/model/KIVPrdModelAccess.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/settings/PrdReadSetting.h"
@@ -231,7 +233,7 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
 
   HRESULT SetState(bool isActive) {
     const KIVISpecObject_var storing = KIVPrdPrivateServices::PrdGiveFirstInstance(this);
-    if (!storing) return E_FAIL;
+    if (!storing) return PrdRefuse("ProductERR_839", {PrdInstanceNameOf(this)});
     const bool wasActive = IsActive();
     const HRESULT result = KIVPrdGhostServices::StoreState(storing, isActive);
     KIVPrdGhostServices::ManageFlagSession(this, storing, isActive);

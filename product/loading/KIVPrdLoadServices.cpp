@@ -16,7 +16,7 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
-#include "platform/system/KIVError.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/visualization/KIVDrawing.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "product/connectors/PrdConnectorEdits.h"
@@ -56,7 +56,9 @@ HRESULT CheckInsertion(KIVDocument* user, const KIVIProduct_var& reference) {
   const KIVIProduct_var root =
       user != PrdDocumentOf(reference) ? PrdGiveDocRootProduct(user) : nullptr;
   if (!root) return S_OK;
-  const HRESULT result = KIVPrdDocServices::IsInsertPossible(root, reference, 1);
+  const HRESULT result =
+      KIVWithOwnReason([&] { return KIVPrdDocServices::IsInsertPossible(root, reference, 1); },
+                       [](HRESULT code) { return code; });
   const KIVError_var error = KIVError::KIVGetLastError(result);
   if (SUCCEEDED(result) || (error && error->IsAKindOf("KIVNameConflictError"))) return S_OK;
   if (error) PrdReportLoadError("ProductERR_907", reference->GetPartNumber());
@@ -165,6 +167,11 @@ bool HaveConnectors(const KIVIProduct_var& product) {
     if (KIVSpecStructure::SizeOf(each, kPrdKeys.ASMPRODUCT_Connectors) > 0) return true;
   }
   return false;
+}
+
+HRESULT WhyNotLoaded(const KIVIProduct_var& product, HRESULT code) {
+  if (!product || product->IsNull()) return PrdRefuse("ProductERR_832", {}, code);
+  return PrdRefuse("ProductERR_840", {PrdInstanceNameOf(product)}, code);
 }
 
 /// One request to load. It loads each reference once, and remembers references that it has refused.
@@ -368,7 +375,10 @@ class Loader {
 
 }  // namespace
 
-HRESULT KIVPrdLoadServices::Load(KIVIProduct_var& product) { return Loader().Run(product); }
+HRESULT KIVPrdLoadServices::Load(KIVIProduct_var& product) {
+  return KIVWithOwnReason([&] { return Loader().Run(product); },
+                          [&](HRESULT code) { return WhyNotLoaded(product, code); });
+}
 
 HRESULT KIVPrdLoadVisualizedProduct(KIVIProduct_var& product) {
   return Loader(Loader::Parts::OnlyDrawn).Run(product);

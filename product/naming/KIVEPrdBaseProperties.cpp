@@ -8,6 +8,7 @@
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIInstance.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/PrdAttributeLog.h"
@@ -88,10 +89,9 @@ HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_v
   return S_OK;
 }
 
-HRESULT CheckFreeOrOwn(const KIVINameServer_var& server, const KIVUnicodeString& name,
-                       const KIVBaseUnknown* asking) {
-  if (!server) return E_FAIL;
-  return SUCCEEDED(server->IsFree(name)) || PrdHolderOf(server, name) == asking ? S_OK : E_FAIL;
+bool IsFreeOrOwn(const KIVINameServer_var& server, const KIVUnicodeString& name,
+                 const KIVBaseUnknown* asking) {
+  return server && (SUCCEEDED(server->IsFree(name)) || PrdHolderOf(server, name) == asking);
 }
 
 class PartNumberVote final : public KIVPrdProviderFunctorBase {
@@ -114,12 +114,13 @@ class PartNumberVote final : public KIVPrdProviderFunctorBase {
   const KIVBaseUnknown_var m_product;
 };
 
-bool ProvidersAllowNewPartNumber(KIVBaseUnknown* product) {
+/// Whether the providers allow a new part number. One that does not may leave the reason.
+HRESULT AskPartNumberProviders(KIVBaseUnknown* product) {
   KIVIProviders_var registry;
-  if (FAILED(KIVProvidersServices::GetProvidersFromFeature(product, registry.Out()))) return true;
+  if (FAILED(KIVProvidersServices::GetProvidersFromFeature(product, registry.Out()))) return S_OK;
   PartNumberVote vote(product);
   (void)KIVProvidersServices::ForEachProvider(registry, vote);
-  return vote.isAllowed;
+  return vote.isAllowed ? S_OK : E_FAIL;
 }
 
 bool HasInstanceName(const KIVISpecAttrAccess_var& instance) {
@@ -147,7 +148,10 @@ HRESULT KIVEPrdBaseProperties::GetPartNumber(KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::SetPartNumber(const KIVUnicodeString& text) {
-  if (!ProvidersAllowNewPartNumber(GetImpl())) return PrdRefuse("ProductERR_836", {GetAlias()});
+  const HRESULT vote =
+      KIVWithOwnReason([&] { return AskPartNumberProviders(GetImpl()); },
+                       [&](HRESULT) { return PrdRefuse("ProductERR_836", {GetAlias()}); });
+  if (FAILED(vote)) return vote;
   if (KIVUnicodeString now; SUCCEEDED(GetPartNumber(now)) && now == text) return S_OK;
   const HRESULT result = KIVPrdServicesOptimized::SetPartNumberOnOpen(this, text, 0, 1);
   if (result == E_INVALIDARG) return PrdRefuse("ProductERR_823", {text});
@@ -158,13 +162,13 @@ HRESULT KIVEPrdBaseProperties::SetPartNumber(const KIVUnicodeString& text) {
 HRESULT KIVEPrdBaseProperties::CheckPartNumber(const KIVUnicodeString& text) {
   if (!PrdPartNumberCheck()) return S_OK;
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
-  if (!reference) return E_FAIL;
+  if (!reference) return PrdRefuse("ProductERR_806", {GetAlias()});
   const bool isComponent = !KIVPrdIsItARootProduct(reference);
   KIVSessionState<LastCheck>().wasAboutAComponent = isComponent;
 
   const KIVINameServer_var server = PrdPartNumberServerOf(reference);
   if (server && isComponent) (void)server->SetCurrentObject(reference);
-  return CheckFreeOrOwn(server, text, this);
+  return IsFreeOrOwn(server, text, this) ? S_OK : PrdRefuse("ProductERR_825", {text});
 }
 
 HRESULT KIVEPrdBaseProperties::GetRevision(KIVUnicodeString& text) {
@@ -181,7 +185,7 @@ HRESULT KIVEPrdBaseProperties::GetSource(KivProductSource& source) {
     source = known;
     if (text == kSources[known]) return S_OK;
   }
-  return E_FAIL;
+  return PrdFailure();
 }
 
 HRESULT KIVEPrdBaseProperties::SetSource(KivProductSource source) {
@@ -238,7 +242,9 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   // A new component has no name yet, and a pasted one still has the name of its original. Neither
   // counts as a rename.
   const bool isRenamed = isReference || PrdHolderOf(PrdNameServerOf(names), before) == product;
-  if (isRenamed && PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
+  if (const HRESULT check = isRenamed ? PrdCheckCommand(product, kCommand) : S_OK; FAILED(check)) {
+    return check;
+  }
   // No path could name a component without a name.
   if (text.IsEmpty() || FAILED(KIVPrdServices::CheckForbiddenSymbols(text))) {
     return PrdRefuse("ProductERR_823", {text});
@@ -256,7 +262,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   const KIVICkeParm_var parameter = KIVCke::GetParm(values, kPrdKeys.ASMPRODUCT_InstanceName, 1);
   if (FAILED(PrdWriteInstanceName(parameter, text))) {
     (void)names->ModifyAlias(this, text, before, isUndoable);
-    return E_FAIL;
+    return PrdRefuse("ProductERR_836", {before});
   }
   // A listener of the new name may have changed it again already.
   const KIVUnicodeString given = NameOfInstance(values);
@@ -274,7 +280,10 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
 HRESULT KIVEPrdBaseProperties::CheckInstanceName(const KIVUnicodeString& text) {
   const KIVIProduct_var product(this);
   if (SUCCEEDED(product->IsReference())) return CheckPartNumber(text);
-  return CheckFreeOrOwn(PrdNameServerOf(product->GetFatherProduct()), text, this);
+  const KIVIProduct_var father = product->GetFatherProduct();
+  if (!father) return PrdRefuse("ProductERR_832");
+  if (IsFreeOrOwn(PrdNameServerOf(father), text, this)) return S_OK;
+  return PrdRefuse("ProductERR_824", {text, father->GetPartNumber()});
 }
 
 HRESULT KIVEPrdBaseProperties::GetDescriptionInst(KIVUnicodeString& text) {
@@ -282,7 +291,7 @@ HRESULT KIVEPrdBaseProperties::GetDescriptionInst(KIVUnicodeString& text) {
 }
 
 HRESULT KIVEPrdBaseProperties::SetDescriptionInst(const KIVUnicodeString& text) {
-  if (PrdIsCommandForbidden(this, "DescriptionInst")) return E_FAIL;
+  if (const HRESULT check = PrdCheckCommand(this, "DescriptionInst"); FAILED(check)) return check;
   return Write(this, kPrdKeys.ASMPRODUCT_DescriptionInst, text);
 }
 
@@ -294,12 +303,12 @@ HRESULT KIVEPrdBaseProperties::GetActivateBOM(unsigned char& flag) {
       KIVPrdIsABrokenProduct(product)) {
     return S_FALSE;
   }
-  return key ? S_OK : E_FAIL;
+  return key ? S_OK : PrdRefuse("ProductERR_839", {GetAlias()});
 }
 
 HRESULT KIVEPrdBaseProperties::SetActivateBOM(unsigned char flag) {
   KIVISpecAttrKey* const key = BomFlagOf(this);
-  if (!key) return E_FAIL;
+  if (!key) return PrdRefuse("ProductERR_839", {GetAlias()});
   (void)CheckAndLogAttModifForTorvelQ9(this, "ActivateInBom", PdmGraphic);
   return KIVISpecAttrAccess_var(this)->SetInteger(key, flag == 1);
 }

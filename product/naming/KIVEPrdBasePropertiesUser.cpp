@@ -13,6 +13,7 @@
 #include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVSessionState.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdUpgrade.h"
@@ -104,7 +105,7 @@ HRESULT KIVEPrdBaseProperties::GetUserProperties(KIVIParmPublisher*& publisher,
     if (set && FAILED(values->SetSpecObject(kPrdKeys.ASMPRODUCT_BOMRefLiterals, set)))
       return E_FAIL;
   }
-  if (!set) return E_FAIL;
+  if (!set) return create ? PrdRefuse("ProductERR_826", {GetAlias()}) : PrdFailure();
   publisher = KIVIParmPublisher_var(set).Detach();
   return publisher ? S_OK : E_NOINTERFACE;
 }

@@ -143,7 +143,8 @@ bool WriteThrough(const KIVICkeParm_var& parameter, const KIVIProduct_var& refer
 
 HRESULT KIVPrdServices::CheckForbiddenSymbols(const KIVUnicodeString& name) {
   const std::u16string_view text(name.ConvertToWChar(), name.GetLengthInChar());
-  return text != u".." && text.find_first_of(u"!:") == text.npos ? S_OK : E_FAIL;
+  const bool isAllowed = text != u".." && text.find_first_of(u"!:") == text.npos;
+  return isAllowed ? S_OK : PrdRefuse("ProductERR_823", {name});
 }
 
 HRESULT KIVPrdServices::CheckForbiddenSymbolsAndInitialSpaces(const KIVUnicodeString& name,

@@ -194,15 +194,17 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   HRESULT SetPosition(const KIVMathTransformation& position, const KIVIMovable_var& relativeTo,
                       const KIVRepMode&, unsigned char) override {
     const KIVIProduct_var product = Product();
-    if (product->IsNull()) return E_FAIL;
+    if (product->IsNull()) return PrdRefuse("ProductERR_832");
     ComputeRights();
     static const KIVUnicodeString kCommand = "Position";
-    if (PrdIsCommandForbidden(product, kCommand)) return E_FAIL;
+    if (const HRESULT check = PrdCheckCommand(product, kCommand); FAILED(check)) return check;
 
     KIVMathTransformation local = position;
     if (relativeTo) {
       const KIVIMovable_var father = product->GetFatherProduct();
-      if (!father || FAILED(InAxesOf(father->GetPosition(relativeTo), local))) return E_FAIL;
+      if (!father || FAILED(InAxesOf(father->GetPosition(relativeTo), local))) {
+        return PrdFailure();
+      }
     }
     if (!MakeIsometry(local)) {
       return PrdRefuse("ProductERR_833", {PrdInstanceNameOf(product)}, E_INVALIDARG);

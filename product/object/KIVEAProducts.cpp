@@ -14,6 +14,7 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVVariant.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdInsertionRules.h"
@@ -45,24 +46,15 @@
 
 namespace {
 
-/// Runs a clean-up after a failure, and leaves that failure's error pending.
-template <class CleanUp>
-HRESULT FailAfter(HRESULT code, CleanUp cleanUp) {
-  const KIVError_var error = KIVError::KIVGetLastError(code);
-  cleanUp();
-  KIVError::KIVCleanLastError();
-  return error ? KIVError::KIVSetLastError(error, nullptr, code) : code;
-}
-
-/// Returns `code`. When the failed call has left no reason, the message `key` becomes the reason.
-HRESULT WithReason(HRESULT code, const char* key, std::initializer_list<KIVUnicodeString> request) {
-  const KIVError_var own = KIVError::KIVGetLastError(code);
-  return own ? KIVError::KIVSetLastError(own, nullptr, code) : PrdRefuse(key, request, code);
+/// Gives `check`, with a reason also when data management has refused an insertion without one.
+template <class Check>
+HRESULT AsInsertion(Check check) {
+  return KIVWithOwnReason(check, [](HRESULT code) { return PrdRefuse("ProductERR_60", {}, code); });
 }
 
 HRESULT HandOut(const KIVIProduct_var& product, KIVIAProduct*& out) {
   out = KIVIAProduct_var(product).Detach();
-  return out ? S_OK : PrdFailure();
+  return out ? S_OK : PrdRefuse("ProductERR_832");
 }
 
 /// The reference of the product, when it is loaded.
@@ -96,17 +88,8 @@ KIVIProduct_var FindComponent(const KIVIProduct_var& father, const KIVVariant& i
 HRESULT HasNone(const KIVIProduct_var& father, const KIVVariant& item) {
   const KIVUnicodeString name =
       item.IsName() ? item.GetName() : PrdInstanceNameOf(KIVIProduct_var(item.GetObject()));
+  if (name.IsEmpty()) return PrdRefuse("ProductERR_832");
   return PrdRefuse("ProductERR_821", {name, father->GetPartNumber()});
-}
-
-/// Why a component cannot have this name. A name that is taken gives `code` without a message,
-/// since a program may just try names until one is free.
-HRESULT WhyNotNamed(const KIVIProduct_var& component, const KIVUnicodeString& name, HRESULT code) {
-  if (component->IsNull()) return WithReason(code, "ProductERR_832", {});
-  const KIVIProduct_var father = component->GetFatherProduct();
-  if (!father) return WithReason(code, "ProductERR_825", {name});
-  if (!PrdHolderOf(InstanceNamesOf(father), name)) return code;
-  return WithReason(code, "ProductERR_824", {name, father->GetPartNumber()});
 }
 
 // Insertion
@@ -114,16 +97,17 @@ HRESULT WhyNotNamed(const KIVIProduct_var& component, const KIVUnicodeString& na
 /// Why no component of this part number can be made below the father; S_OK when it can.
 HRESULT CheckNewComponent(const KIVIProduct_var& father, const KIVUnicodeString& partNumber) {
   if (!PrdTakesComponents(father)) return PrdRefuseComponents(father);
-  const HRESULT isWellFormed = KIVPrdServices::CheckForbiddenSymbols(partNumber);
-  return FAILED(isWellFormed) ? PrdRefuse("ProductERR_823", {partNumber}) : S_OK;
+  return KIVPrdServices::CheckForbiddenSymbols(partNumber);
 }
 
 HRESULT CheckInsertion(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
   if (!PrdTakesComponents(father)) return PrdRefuseComponents(father);
-  if (!reference) return PrdFailure();
-  const HRESULT result = KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0);
-  if (FAILED(result)) return result;
-  return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
+  if (!reference) return PrdRefuse("ProductERR_832");
+  return AsInsertion([&] {
+    const HRESULT result = KIVPrdDocServices::IsInsertPossibleForSafeSave(father, reference, 0);
+    if (FAILED(result)) return result;
+    return KIVPrdDocServices::IsInsertPossible(father, reference, /*sameDocument=*/0);
+  });
 }
 
 /// "Part1", "Product2": a part number that is free in the father's document and in the documents
@@ -168,7 +152,9 @@ void Unlink(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
 HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
                KIVIAProduct*& component) {
   if (const HRESULT check = CheckInsertion(father, reference); FAILED(check)) {
-    return FailAfter(check, [&] { Unlink(father, reference); });
+    const KIVLastErrorScope reason;
+    Unlink(father, reference);
+    return check;
   }
   return AnnounceAddition(father, father->AddProduct(reference, nullptr), component);
 }
@@ -192,11 +178,11 @@ HRESULT WithReferenceOfFile(const KIVUnicodeString& path, const KIVIProduct_var&
   }
   if (SUCCEEDED(result)) result = use(reference, isLocal ? document->GetDocId() : nullptr);
   if (SUCCEEDED(result)) return result;
-  return FailAfter(result, [&] {
-    const KIVISpecObject_var feature(reference);
-    if (isLocal && feature && feature->GetNumberOfInstances() == 0) feature->remove(0);
-    if (opened == S_OK) (void)KIVDocumentServices::Remove(document);
-  });
+  const KIVLastErrorScope reason;
+  const KIVISpecObject_var feature(reference);
+  if (isLocal && feature && feature->GetNumberOfInstances() == 0) feature->remove(0);
+  if (opened == S_OK) (void)KIVDocumentServices::Remove(document);
+  return result;
 }
 
 // Replacement
@@ -388,11 +374,13 @@ HRESULT ReplaceOne(const KIVIProduct_var& old, const KIVIProduct_var& reference,
   };
   announce(KIVNew<KIVPrdProductRemovedNotification>(father, old));
 
-  KIVError::KIVCleanLastError();
   successor = nullptr;
-  if (!father->ReplaceProduct(old, reference, successor)) {
-    return FailAfter(E_FAIL,
-                     [&] { announce(KIVNew<KIVPrdProductAddedNotification>(father, old)); });
+  const HRESULT result = AsInsertion(
+      [&] { return father->ReplaceProduct(old, reference, successor) ? S_OK : E_FAIL; });
+  if (FAILED(result)) {
+    const KIVLastErrorScope reason;
+    announce(KIVNew<KIVPrdProductAddedNotification>(father, old));
+    return result;
   }
   if (successor != old && RenamesOnReplace()) NameAfterReference(successor);
   announce(KIVNew<KIVPrdProductAddedNotification>(father, successor));
@@ -477,7 +465,9 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     }
     result = Insert(father, root, component);
     if (SUCCEEDED(result)) return result;
-    return FailAfter(result, [&] { (void)KIVDocumentServices::Remove(document); });
+    const KIVLastErrorScope reason;
+    (void)KIVDocumentServices::Remove(document);
+    return result;
   }
 
   HRESULT AddNewProduct(const KIVUnicodeString& partNumber, KIVIAProduct*& component) override {
@@ -538,10 +528,8 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
   }
 
   HRESULT SetName(const KIVUnicodeString& text) override {
-    const KIVIProduct_var stored = Storing(this);
-    KIVError::KIVCleanLastError();  // else WhyNotNamed would answer with an older reason
-    const HRESULT result = PrdRename(stored, text);
-    return FAILED(result) ? WhyNotNamed(stored, text, result) : result;
+    return KIVWithOwnReason([&] { return PrdRename(Storing(this), text); },
+                            [](HRESULT code) { return PrdRefuse("ProductERR_832", {}, code); });
   }
 
   HRESULT GetDescriptionInst(KIVUnicodeString& text) override {

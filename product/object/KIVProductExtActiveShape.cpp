@@ -6,7 +6,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVITransientModel.h"
-#include "platform/system/KIVError.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/visualization/KIVIModelFather.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -99,7 +99,7 @@ void KIVProductExt::SetActiveShapeRep(int, unsigned char redraw, unsigned char a
 HRESULT KIVProductExt::SetActiveShapeRep(const KIVILinkableObject_var& shape, unsigned char redraw,
                                          unsigned char allInstances, const KIVRepMode& mode,
                                          unsigned char variant, const KIVUnicodeString&) {
-  if (shape) return E_FAIL;
+  if (shape) return PrdFailure();
   return SetActiveShapeRep(KIVUnicodeString(), redraw, allInstances, mode, variant, /*persist=*/0);
 }
 
@@ -119,11 +119,12 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   // must exist.
   KIVIPrdRepresentation_var wanted;
   if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, wanted, /*fallback=*/1)) {
-    return PrdFailure();
+    return PrdRefuse("ProductERR_837", {name, GetPartNumber()});
   }
   SettleShapes();
   const PrdShownShapes before = GetShownShapes();
-  const HRESULT activated = bag->SetActiveRep(name);
+  const HRESULT activated =
+      KIVWithOwnReason([&] { return bag->SetActiveRep(name); }, [](HRESULT code) { return code; });
   const KIVError_var error = KIVError::KIVGetLastError(activated);
   if (FAILED(activated)) (void)RemoveAllActiveReps();
   if (!error) name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();

@@ -15,6 +15,7 @@
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
@@ -87,18 +88,20 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
 
 HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepMode& mode,
                                      unsigned char variant) {
-  if (KIVPrdIsAProductFromKIVPart(this)) return E_FAIL;
+  if (KIVPrdIsAProductFromKIVPart(this)) {
+    return PrdRefuse("ProductERR_838", {PrdInstanceNameOf(this)});
+  }
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   const KIVIProductRep_var bag =
       GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/0);
-  if (!bag) return E_FAIL;
+  if (!bag) return PrdRefuse("ProductERR_837", {name, GetPartNumber()});
   KIVIPrdRepresentation_var before, after;
   (void)bag->GetDefaultRep(before);
   RecordRepChange();
   const HRESULT result = bag->SetDefaultRep(name);
   (void)bag->GetDefaultRep(after);
   if (after != before) FollowRepChange();
-  return result;
+  return FAILED(result) ? PrdRefuse("ProductERR_837", {name, GetPartNumber()}) : result;
 }
 
 void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3D, 1); }
@@ -170,7 +173,7 @@ HRESULT KIVProductExt::GetShapeRep(KIVILinkableObject_var& shape, const KIVUnico
     const auto shapes = TakeList(representation->ListShapes());
     if (!shapes.IsEmpty()) shape = shapes[1];
   }
-  return shape ? S_OK : E_FAIL;
+  return shape ? S_OK : PrdFailure();
 }
 
 HRESULT KIVProductExt::ListShapeRep(KIVListValKIVUnicodeString*& names, const KIVRepMode& mode,
@@ -192,5 +195,5 @@ HRESULT KIVProductExt::GetRepresentation(KIVUnicodeString& name,
                                          KIVIPrdRepresentation_var& representation,
                                          const KIVRepMode& mode, unsigned char variant) {
   representation = FindRep(this, name, mode, variant);
-  return representation ? S_OK : E_FAIL;
+  return representation ? S_OK : PrdFailure();
 }

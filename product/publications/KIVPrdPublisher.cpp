@@ -289,11 +289,11 @@ int KIVPrdPublisher::PublishLowerPublication(const KIVUnicodeString& name,
 
 int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
   const KIVIPrdObjectPublisher_var reference = Reference();
-  if (reference != this) return reference ? reference->Unpublish(name) : 0;
+  if (reference && reference != this) return reference->Unpublish(name);
   KIVISpecObject_var publication;
   int position = 0;
   GetPublication(name, publication.Out(), position);
-  if (!publication) return 0;
+  if (!reference || !publication) return PrdRefusePublication("ProductERR_835", this, name);
 
   if (const KIVIPDMLog_var log = PrdDocumentOf(publication)) {
     (void)log->LogRemoval(publication.GetComponent());
@@ -312,7 +312,7 @@ int KIVPrdPublisher::Unpublish(const KIVUnicodeString& name) {
 int KIVPrdPublisher::UnsetPublication(const KIVUnicodeString& name) {
   const KIVIPrdObjectPublisher_var reference = Reference();
   const KIVISpecObject_var publication = PrdFindPublication(this, name);
-  if (!reference || !publication) return 0;
+  if (!reference || !publication) return PrdRefusePublication("ProductERR_835", this, name);
   if (reference != this) {
     if (reference->UnsetPublication(name) != 1) return 0;
     if (KIVSpecIsLocalValue(publication, kPrdKeys.PUBLISHING_Pointage) == S_OK) {

@@ -1,5 +1,7 @@
 #include "product/testing/ForbiddenCommand.h"
 
+#include <string_view>
+
 #include "platform/system/KIVError.h"
 #include "product/interfaces/KIVIPrdCmdsManageAvailability.h"
 
@@ -20,7 +22,9 @@ class TestAvailability final : public KIVIPrdCmdsManageAvailability {
     if (command != s_forbidden) return S_OK;
     return KIVError::GetReturn(KIVReturnError, KIVNew<KIVInputError>("forbidden", "test"));
   }
-  HRESULT IsDocumentInsertPossible(KIVDocument*, KIVDocument*) override { return S_OK; }
+  HRESULT IsDocumentInsertPossible(KIVDocument*, KIVDocument*) override {
+    return std::string_view(s_forbidden) == "Insert" ? E_FAIL : S_OK;
+  }
   HRESULT Reserved1() override { return E_FAIL; }
   HRESULT Reserved3() override { return E_FAIL; }
   HRESULT Reserved4() override { return E_FAIL; }

@@ -64,7 +64,13 @@ KIV_TIE(KIVIAlias, ReservedPump)
 
 class SaysNo final : public KIVIPrdPartNumberProvider {
   KIV_CLASS(SaysNo)
-  void CanChangePartNumber(KIVBaseUnknown*, unsigned char& allowed) override { allowed = 0; }
+  void CanChangePartNumber(KIVBaseUnknown*, unsigned char& allowed) override {
+    allowed = 0;
+    if (hasReason) (void)KIVError::KIVSetLastError(KIVNew<KIVInputError>("Released", "None"));
+  }
+
+ public:
+  bool hasReason = false;
 };
 KIV_DEFINE_CLASS(SaysNo, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIPrdPartNumberProvider, SaysNo)
@@ -618,9 +624,12 @@ TEST(PartNumbers, OneAdditionCanDoWithoutTheCheck) {
 TEST(PartNumbers, OneProviderIsEnoughToRefuseANewOne) {
   const TestAssembly line("Line");
   const KIVIProviders_var providers(line.Document());
-  Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, KIVNew<SaysNo>()));
+  const auto saysNo = KIVNew<SaysNo>();
+  Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, saysNo));
   Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, KIVNew<SaysYes>()));
   EXPECT_EQ(ErrorKeyOf(KIVIAProduct_var(line.Root())->SetName("Plant")), "ProductERR_836");
+  saysNo->hasReason = true;
+  EXPECT_EQ(ErrorKeyOf(KIVIAProduct_var(line.Root())->SetName("Plant")), "Released");
   EXPECT_EQ(line.Dump(), "Line\n");
 }
 

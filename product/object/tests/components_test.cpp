@@ -72,54 +72,6 @@ class Components : public testing::Test {
   TestPart bolt{"Bolt"};
 };
 
-TEST_F(Components, ARefusalNamesItsReason) {
-  KIVIAProduct_var made;
-  const KIVIAProducts_var ofLine = line.Root(), ofBolt = bolt.Root();
-  const KIVIAProduct_var first = line.Find("Pump.1");
-  const auto failUnless = [](int done) { return done == 1 ? S_OK : E_FAIL; };
-  const auto publish = [&](const char* name, KIVBaseUnknown* object) {
-    return failUnless(KIVIPrdObjectPublisher_var(line.Root())->Publish(name, object));
-  };
-  const auto paste = [&](KIVBaseUnknown* target) {
-    KIVListValKIVBaseUnknown_var pasted;
-    return KIVSpecClipboard::Paste(target, "KIVProdCont", pasted);
-  };
-  EXPECT_EQ(ErrorKeyOf(paste(line.Root())), "ClipboardERR_1");
-  Must(KIVSpecClipboard::Copy({line.Find("Pump.1")}));
-  ASSERT_EQ(publish("Axis", nullptr), S_OK);
-
-  const std::pair<std::function<HRESULT()>, const char*> refusals[] = {
-      {[&] { return ofBolt->AddNewProduct("Nut", made.Out()); }, "Bolt is a part"},
-      {[&] { return Insert(bolt.Root(), pump.Root()); }, "Bolt is a part"},
-      {[&] { return ofLine->AddNewProduct("a:b", made.Out()); }, "\"a:b\" is not allowed"},
-      {[&] { return ofLine->AddNewComponent("Prat", "", made.Out()); }, "document type Prat"},
-      {[&] { return ofLine->Item("Pump.7", made.Out()); }, "Line has no component Pump.7"},
-      {[&] { return ofLine->Remove("Pump.7"); }, "Line has no component Pump.7"},
-      {[&] { return first->SetName("Pump.2"); }, "component of Line is called Pump.2"},
-      {[&] {
-         (void)ofLine->Item("Pump.7", made.Out());  // a question before, whose answer is no
-         return first->SetName("Pump.2");
-       },
-       "component of Line is called Pump.2"},
-      {[&] { return first->SetName("a!b"); }, "\"a!b\" is not allowed"},
-      {[&] { return KIVIPrdProperties_var(bolt.Root())->SetPartNumber(""); },
-       "\"\" is not allowed"},
-      {[&] { return KIVIPrdProperties_var(bolt.Root())->SetPartNumber("Pump"); },
-       "Pump was refused"},
-      {[&] { return KIVIPrdProperties_var(first)->SetPartNumber("P"); }, "of its reference"},
-      {[&] { return publish("a<b", nullptr); }, "\"a<b\" is not allowed"},
-      {[&] { return publish("Axis", nullptr); }, "Line has a publication Axis"},
-      {[&] { return publish("Whole", line.Container()); }, "Line cannot publish this object"},
-      {[&] { return paste(bolt.Root()); }, "the target is a part"},
-  };
-  for (const auto& [call, reason] : refusals) {
-    const HRESULT result = call();
-    const KIVError_var error = KIVError::KIVGetLastError(result);
-    ASSERT_TRUE(error) << reason;
-    EXPECT_THAT(error->GetNLSMessage().ConvertToChar(), testing::HasSubstr(reason));
-  }
-}
-
 TEST_F(Components, AnAdditionThroughOneInstanceShowsInAllAndIsOneStep) {
   const std::string withValves =
       "Line\n  Pump.1\n    Bolt.1\n    Valve.1\n  Pump.2\n    Bolt.1\n    Valve.1\n";
@@ -190,7 +142,7 @@ TEST_F(Components, ARefusedInsertionChangesNothing) {
       {"into what it contains", pump.Root(), line.Root(), "ProductERR_35"},
       {"a part number that is taken", line.Root(), impostor.Root(), "ProductERR_34"},
       {"into a part", line.Find("Pump.1/Bolt.1"), impostor.Root(), "ProductERR_820"},
-      {"nothing", line.Root(), nullptr, "no error"},
+      {"nothing", line.Root(), nullptr, "ProductERR_832"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -507,7 +459,7 @@ TEST_F(Components, WhatLiesBelowAnInactiveOneIsOutOfTheStructureThroughUndoAndRe
   EXPECT_EQ(listed(), 4);
 
   Must(ghost("Pump.1/Bolt.1")->Deactivate());
-  EXPECT_EQ(ErrorKeyOf(KIVIPrdGhost_var(line.Root())->Deactivate()), "no error");
+  EXPECT_EQ(ErrorKeyOf(KIVIPrdGhost_var(line.Root())->Deactivate()), "ProductERR_839");
   line.Reopen(folder);
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Bolt.1 inactive\n  Pump.2\n    Bolt.1 inactive\n");
 }
