@@ -18,7 +18,8 @@ class KIVIPrdAppFactory : public virtual KIVBaseUnknown {
   virtual HRESULT GetPublicationOrConnector(KIVBaseUnknown* pointing, KIVILinkableObject* pointed,
                                             KIVBaseUnknown_var& target) = 0;
 
-  /// Fills the list with the objects that point at `object`. The former content is removed.
+  /// Fills the list with the objects that point at `object`. The former content is removed. Links
+  /// of an assembly below the root are found once somebody has read where they lead there.
   virtual HRESULT ListInverseLinks(const KIVBaseUnknown_var& object,
                                    KIVListValKIVBaseUnknown_var& pointing) = 0;
 };

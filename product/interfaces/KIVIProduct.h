@@ -147,7 +147,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   // Disciplines and connectors
 
   /// The discipline (a set of connections, see KIVIPrdDiscipline) of this feature type, such as
-  /// "ASMGEOMETRY". With `create` 1 a missing one is made on the reference.
+  /// "ASMGEOMETRY". With `create` 1 a missing one is made on the reference, if it is "ASMGEOMETRY"
+  /// or "ASMDISCIPLINE": AddDiscipline makes the others.
   virtual KIVIPrdDiscipline_var GetDiscipline(const KIVUnicodeString& typeName,
                                               unsigned char create) = 0;
 
