@@ -221,6 +221,7 @@ HRESULT KIVEPrdBaseProperties::SetDescriptionRef(const KIVUnicodeString& text) {
       WriteToReference(this, kPrdKeys.ASMPRODUCT_DescriptionRef, text, PdmDescription);
   // For an instance the text is refused, but its listeners are told all the same.
   if (FAILED(result) && SUCCEEDED(KIVIProduct_var(this)->IsReference())) return result;
+  const KIVLastErrorScope reason;
   WakeListeners(this, "DescriptionRef");
   return result;
 }

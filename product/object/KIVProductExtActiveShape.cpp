@@ -75,7 +75,11 @@ HRESULT KIVProductExt::SetActiveShapeRep(const KIVUnicodeString& name, unsigned 
     if (const KIVError_var error = PrdObjectionToCommand(this, "RepActivatation")) {
       return KIVError::KIVSetLastError(error);
     }
-    return SetActiveShapeRepOnElement(name, redraw, mode, variant, persist);
+    return KIVWithOwnReason(
+        [&] { return SetActiveShapeRepOnElement(name, redraw, mode, variant, persist); },
+        [&](HRESULT code) {
+          return name.IsEmpty() ? code : PrdRefuse("ProductERR_837", {name, GetPartNumber()}, code);
+        });
   }
 
   HRESULT overall = S_OK;
@@ -119,7 +123,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   // must exist.
   KIVIPrdRepresentation_var wanted;
   if (!name.IsEmpty() && name != "Default" && !bag->GetRep(name, wanted, /*fallback=*/1)) {
-    return PrdRefuse("ProductERR_837", {name, GetPartNumber()});
+    return PrdFailure();
   }
   SettleShapes();
   const PrdShownShapes before = GetShownShapes();

@@ -114,6 +114,10 @@ TEST_F(Refusals, HaveEachItsOwnReason) {
       // KIVIPrdProperties
       {ofReference, [&] { return properties->SetPartNumber("P"); }},
       {ofReference, [&] { return properties->SetRevision("B"); }},
+      {ofReference, [&] { return properties->SetSource(KivProductSourceMade); }},
+      {ofReference, [&] { return properties->SetDefinition("B"); }},
+      {ofReference, [&] { return properties->SetNomenclature("B"); }},
+      {ofReference, [&] { return properties->SetDescriptionRef("B"); }},
       {ofReference, [&] { return properties->GetUserProperties(own.Out(), /*create=*/1); }},
       {nothing, [&] { return properties->GetUserProperties(own.Out(), /*create=*/0); }},
       {nothing, [&] { return lineProperties->GetSource(source); }},
