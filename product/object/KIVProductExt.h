@@ -240,12 +240,9 @@ class KIVProductExt : public KIVSpecObjectExt,
 
   /// The feature to which "_RefProduct" points; empty when the attribute has no value.
   KIVBaseUnknown_var GetStoredReference();
-  /// The reference of most components: the feature from which this one was made. Empty when that is
-  /// no reference; i_GetReferenceProduct then searches further.
-  KIVIProduct_var StartUpAsReference();
   /// Finds out whether this is a reference, and sets m_referenceFlag. Returns the reference when it
   /// was found in doing so.
-  KIVISpecObject_var InitReferenceFlag();
+  KIVIProduct_var InitReferenceFlag();
 
   // KIVProductExtCompo.cpp
 

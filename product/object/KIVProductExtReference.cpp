@@ -60,7 +60,17 @@ KIVBaseUnknown_var KIVProductExt::GetStoredReference() {
   return KIVISpecAttrAccess_var(this)->GetSpecObject(key);
 }
 
-KIVISpecObject_var KIVProductExt::InitReferenceFlag() {
+KIVIProduct_var KIVProductExt::InitReferenceFlag() {
+  // Most components store no reference, and the start-up from which they were made is the
+  // reference.
+  KIVBaseUnknown* const startUp =
+      KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct);
+  if (const KIVIProduct_var made(startUp != GetImpl() ? startUp : nullptr);
+      made && SUCCEEDED(made->IsReference())) {
+    m_referenceFlag = PrdFlagInstance;
+    return made;
+  }
+
   KIVBaseUnknown_var candidate = GetStoredReference();
   if (!candidate) candidate = KIVSpecStructure::StartUpOf(this);
   if (!candidate) {
@@ -71,7 +81,7 @@ KIVISpecObject_var KIVProductExt::InitReferenceFlag() {
   }
   if (candidate == this) {
     m_referenceFlag = LiesInCatalog(this) ? PrdFlagCatalogReference : PrdFlagReference;
-    return this;
+    return Self();
   }
 
   // Set the flag before asking the candidate: in a damaged file, two products may name each other
@@ -81,7 +91,7 @@ KIVISpecObject_var KIVProductExt::InitReferenceFlag() {
   const bool isStartUp = KIVSpecStructure::StartUpOf(candidate) == candidate;
   if (!product || !isStartUp || FAILED(product->IsReference())) return nullptr;
   m_referenceFlag = PrdFlagInstance;
-  return candidate;
+  return product;
 }
 
 KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
@@ -102,25 +112,12 @@ KIVISpecObject_var KIVProductExt::i_GetReferenceProduct() {
 KIVIProduct_var KIVProductExt::GetReferenceProduct() {
   if (m_referenceFlag == PrdFlagReference) return Self();
   if (m_referenceFlag == PrdFlagInstance) return KIVSpecStructure::StartUpOf(this);  // one query
-  if (m_referenceFlag == PrdFlagNotComputed) {
-    if (KIVIProduct_var startUp = StartUpAsReference()) return startUp;
-  }
+  if (m_referenceFlag == PrdFlagNotComputed) return InitReferenceFlag();
   return i_GetReferenceProduct();
 }
 
-KIVIProduct_var KIVProductExt::StartUpAsReference() {
-  // Most components store no reference, and the start-up from which they were made is the
-  // reference.
-  KIVBaseUnknown* const startUp =
-      KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct);
-  KIVIProduct_var product(startUp != GetImpl() ? startUp : nullptr);
-  if (!product || product->IsReference() != S_OK) return nullptr;
-  m_referenceFlag = PrdFlagInstance;
-  return product;
-}
-
 HRESULT KIVProductExt::IsReference() {
-  if (m_referenceFlag == PrdFlagNotComputed && !StartUpAsReference()) InitReferenceFlag();
+  if (m_referenceFlag == PrdFlagNotComputed) InitReferenceFlag();
   if (m_referenceFlag == PrdFlagReference) return S_OK;
   return m_referenceFlag == PrdFlagCatalogReference ? E_INVALIDARG : E_FAIL;
 }
