@@ -659,6 +659,14 @@ int LooksForLostParts(int places) {
   return s_looks - before;
 }
 
+/// To show the hall.
+double BytesToShow(int places) {
+  const Hall hall(1, places);
+  const std::size_t before = HeapBytes();
+  const ShownRoot view(hall.hall.Root());
+  return double(HeapBytes() - before);
+}
+
 /// To load a cell of the hall that is on view, perhaps in a scene, and to let it go.
 double RequestsToComeAndGo(int places, bool isInScene) {
   const Hall hall(1, places);
@@ -750,6 +758,7 @@ TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
   EXPECT_LE(LooksForLostParts(100), LooksForLostParts(1) + 20);
   EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
+  EXPECT_LE((BytesToShow(1100) - BytesToShow(100)) / 1000 / 10, 1400) << "for each place of a part";
   for (const bool isInScene : {false, true}) {
     const double more = RequestsToComeAndGo(110, isInScene) - RequestsToComeAndGo(10, isInScene);
     EXPECT_LE(more / 100 / 10, 8) << "for each place of a part";

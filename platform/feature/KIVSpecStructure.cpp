@@ -16,6 +16,13 @@ Feature* HolderOf(const KIVBaseUnknown* object, const Key* key) {
   return feature ? HolderOf(*feature, key) : nullptr;
 }
 
+/// Whether it has nothing, own or copy, and so shows what its element shows. Most copies in a view
+/// are such.
+bool IsBareCopy(const Feature& feature) {
+  return feature.isCopy && feature.copies.IsEmpty() && feature.slotCount == 0 &&
+         feature.reference && feature.reference->IsAlive();
+}
+
 }  // namespace
 
 KIVBaseUnknown* KIVSpecStructure::ReferenceOf(const KIVBaseUnknown* object) {
@@ -102,6 +109,21 @@ KIVBaseUnknown* KIVSpecStructure::ElementOf(const KIVBaseUnknown* object,
   Feature* const holder = HolderOf(object, key);
   const bool isThere = holder && holder->IsAlive() && key->Owns();
   return isThere ? ShownByName(*holder, *key, name, DEFAULT_PRIORITY) : nullptr;
+}
+
+const KIVBaseUnknown* KIVSpecStructure::ElementToRead(const KIVBaseUnknown* object,
+                                                      KIVISpecAttrKey* attribute,
+                                                      const KIVUnicodeString& name) {
+  const Feature* level = AsLiveFeature(object);
+  while (level && IsBareCopy(*level)) level = level->reference;
+  return ElementOf(level, attribute, name);
+}
+
+const KIVBaseUnknown* KIVSpecStructure::PresentElementOf(const KIVBaseUnknown* object,
+                                                         KIVISpecAttrKey* attribute,
+                                                         const KIVUnicodeString& name) {
+  const Feature* const feature = AsLiveFeature(object);
+  return feature && !IsBareCopy(*feature) ? ElementOf(feature, attribute, name) : nullptr;
 }
 
 KIVBaseUnknown* KIVSpecStructure::ElementAt(const KIVBaseUnknown* object,

@@ -39,6 +39,13 @@ struct KIVSpecStructure {
   /// The first element of that name, own or copy, that the feature shows in an owned attribute.
   static KIVBaseUnknown* ElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                    const KIVUnicodeString& name);
+  /// As ElementOf, but a copy that has nothing below it yet gets nothing by this. ElementToRead
+  /// then gives the nearest element in its chain of references, which shows the same values, and
+  /// PresentElementOf gives null: for properties, which are not inherited.
+  static const KIVBaseUnknown* ElementToRead(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
+                                             const KIVUnicodeString& name);
+  static const KIVBaseUnknown* PresentElementOf(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
+                                                const KIVUnicodeString& name);
   /// The element that the feature shows at a position, from 1 on, in an owned attribute. Loads it
   /// if need be.
   static KIVBaseUnknown* ElementAt(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,

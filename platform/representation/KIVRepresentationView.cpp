@@ -80,7 +80,7 @@ KIVBaseUnknown_var KIVRepresentationView::FindDrawn(const KIVShapeLinks& links, 
   if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(this, links.Key(), shape, document);
   if (!drawn) drawn = links.GetShape(shape);
   if (drawn) return drawn;
-  const KIVVirtualRep_var unloaded(this);
+  const KIVVirtualRep* const unloaded = KIVVirtualRep::Of(this);
   return KIVVisualizationFile::Open(links.GetDocId(shape),
                                     unloaded ? unloaded->GetName() : KIVUnicodeString());
 }

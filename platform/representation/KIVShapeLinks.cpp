@@ -8,6 +8,7 @@
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVVirtualRep.h"
@@ -26,32 +27,36 @@ KIVISpecAttrKey*& LatestShapesKey() {
   return KIVSessionState<Latest>().key;
 }
 
-/// Goes from the feature to its reference, to the reference of that, and so on. Gives the stored
-/// link to the last one, which may not be loaded.
-_SEQUENCE_octet LastLinkFrom(const KIVISpecObject_var& feature) {
-  if (!feature) return {};
-  _SEQUENCE_octet link = LastLinkFrom(feature->GetReference());
-  if (link.empty()) (void)feature->GetSequenceReference(link);
-  return link;
+/// One text for all, since there may be a million virtual representations.
+const KIVUnicodeString& DefaultName() {
+  static const KIVUnicodeString kName = "Default";
+  return kName;
+}
+
+/// The document of the reference at the end of the feature's chain of references, loaded or not.
+KIVIDocId_var DocumentOfReference(const KIVBaseUnknown* feature) {
+  const KIVNoLoadScope noLoad;
+  while (KIVBaseUnknown* const reference = KIVSpecStructure::ReferenceOf(feature)) {
+    feature = reference;
+  }
+  KIVIDocId_var document;
+  (void)KIVSpecLinkServices::GetReferenceDocId(KIVISpecObject_var(feature), document.Out());
+  return document;
 }
 
 }  // namespace
 
-KIVVirtualRep::KIVVirtualRep(KIVBaseUnknown* product) {
-  const KIVNoLoadScope noLoad;
-  link_ = LastLinkFrom(product);
-  document_ = KIVCreateDocIdFromNameB(link_);
-}
+KIVVirtualRep::KIVVirtualRep(KIVBaseUnknown* product)
+    : name_(DefaultName()), document_(DocumentOfReference(product).Get()) {}
 
 KIVVirtualRep_var KIVVirtualRep::GetOther(const KIVUnicodeString& name) {
-  for (const KIVVirtualRep_var& other : others_) {
+  for (KIVVirtualRep* other = other_; other; other = other->other_) {
     if (other->name_ == name) return other;
   }
-  const KIVVirtualRep_var other = KIVNew<KIVVirtualRep>(nullptr);
+  const KIVVirtualRep_var other = KIVNew<KIVVirtualRep>(*this);
   other->name_ = name;
-  other->link_ = link_;
-  other->document_ = document_;
-  return others_.emplace_back(other);
+  other_ = other.Get();
+  return other;
 }
 
 // Drawing makes several KIVShapeLinks for each occurrence, so the usual case takes no query.
@@ -70,7 +75,7 @@ _SEQUENCE_octet KIVShapeLinks::GetLink(int shape) const {
   if (!Has(shape)) return {};
   const KIVISpecAttrAccess_var attributes = Attributes();
   return attributes ? attributes->GetLink(key_, shape)
-                    : KIVVirtualRep_var(representation_)->GetReferenceLink();
+                    : KIVCreateLink(KIVVirtualRep::Of(representation_)->GetDocId());
 }
 
 KIVBaseUnknown* KIVShapeLinks::FindFeature(const KIVBaseUnknown* representation, int shape) {
@@ -86,7 +91,7 @@ KIVDocument* KIVShapeLinks::FindDocument(const KIVBaseUnknown* representation, i
 }
 
 KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
-  if (!key_) return Has(shape) ? KIVVirtualRep_var(representation_)->GetDocId() : nullptr;
+  if (!key_) return Has(shape) ? KIVVirtualRep::Of(representation_)->GetDocId() : nullptr;
   // Drawing asks this for each occurrence. When the shape is in session, its document is known
   // without making and reading a link.
   const KIVBaseUnknown_var loaded = Attributes()->GetObject(key_, shape, IN_SESSION);

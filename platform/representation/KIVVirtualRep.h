@@ -1,17 +1,17 @@
 #pragma once
 
-#include <vector>
-
 #include "platform/document/KIVIDocId.h"
 #include "platform/system/KIVBaseUnknown.h"
-#include "platform/system/KIVSequence.h"
+#include "platform/system/KIVDownCast.h"
+#include "platform/system/KIVPin.h"
 #include "platform/system/KIVUnicodeString.h"
 
 KIV_DECLARE(KIVVirtualRep)
 
 /// Stands for a representation of a product whose reference is not loaded. It answers
 /// KIVIPrdRepresentation (without shapes), KIVIPrsRep (the one document of the reference; not
-/// changeable) and KIVI3DGeoVisu (that document's visualization file).
+/// changeable) and KIVI3DGeoVisu (that document's visualization file). There is one for each place
+/// on view, so its data stay small.
 class KIVVirtualRep : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVVirtualRep)
 
@@ -19,19 +19,20 @@ class KIVVirtualRep : public virtual KIVBaseUnknown {
   /// Stands for the default representation, and has the name "Default". Holds no reference on the
   /// product.
   explicit KIVVirtualRep(KIVBaseUnknown* product);
+  /// The component of `object`, if it is a KIVVirtualRep; else null. Borrowed. Drawing asks this
+  /// several times for each place, and a handle would take longer.
+  static KIVVirtualRep* Of(const KIVBaseUnknown* object) {
+    return object ? KIVDownCast<KIVVirtualRep>(object->GetImpl()) : nullptr;
+  }
   /// The KIVVirtualRep for the representation of that name; the same object each time.
   KIVVirtualRep_var GetOther(const KIVUnicodeString& name);
 
   const KIVUnicodeString& GetName() const { return name_; }
-  /// The stored link to the product's reference.
-  const _SEQUENCE_octet& GetReferenceLink() const { return link_; }
-  /// The document of the product's reference. It is read from the stored link only once, since
-  /// drawing asks for it several times for each occurrence.
-  const KIVIDocId_var& GetDocId() const { return document_; }
+  /// The document of the product's reference; empty when its name is not known.
+  KIVIDocId_var GetDocId() const { return document_.Get(); }
 
  private:
-  KIVUnicodeString name_ = "Default";
-  _SEQUENCE_octet link_;
-  KIVIDocId_var document_;
-  std::vector<KIVVirtualRep_var> others_;
+  KIVUnicodeString name_;
+  KIVPin<KIVIDocId> document_;
+  KIVPin<KIVVirtualRep> other_;  ///< The first of the others; each leads to the next.
 };

@@ -64,7 +64,7 @@ HRESULT KIVPrdCCPRecord::ProvideRecordData(const KIVIProduct_var& source, bool i
   // While the part is not loaded, the product may have no shape to show. That does not mean that
   // the user has hidden it.
   m_isShapeActive = activation->ShapeActivated() || activation->GetShapeActivated() == 0;
-  const KIVISpecAttrAccess_var bag = PrdMainBagFeatureOf(source);
+  const KIVISpecAttrAccess_var bag = PrdOwnMainBagOf(source);
   if (KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) {
     m_chosenShape.emplace().name = KIVPrdRealPrivateServices::GetShapeNamePersistActivation(bag);
     m_chosenShape->FindAt(source);

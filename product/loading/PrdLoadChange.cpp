@@ -202,7 +202,7 @@ bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file) 
   const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
   return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
          (!file || drawn->GetChild(1)->GetModelObject() == file->GetImpl()) &&
-         !KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdMainBagFeatureOf(component));
+         !KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdOwnMainBagOf(component));
 }
 
 bool PrdKeepsPicture(const KIVIProduct_var& component) {
@@ -293,8 +293,8 @@ void PrdForEachPlaceThatDiffers(const KIVISpecObject_var& reference,
   // The shape that a component has stored as its choice is also that of its copies.
   bool hasChoice = false;
   PrdForEachStoredInstance(reference, [&](const KIVBaseUnknown_var& component) {
-    hasChoice = hasChoice || KIVPrdRealPrivateServices::IsActivationStatePersistent(
-                                 PrdMainBagFeatureOf(component));
+    hasChoice = hasChoice ||
+                KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdOwnMainBagOf(component));
   });
   if (!reference || hasChoice) return PrdForEachInstanceInUse(reference, visit);
   const std::unique_ptr<KIVSpecIterator> places(KIVSpecListAllSingledOut(reference));

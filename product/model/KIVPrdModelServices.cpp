@@ -25,6 +25,20 @@ KIVISpecAttribute_var PositionAttribute(const KIVProductExtCalls_var& product) {
   return KIVSpecStructure::AttributeOf(PrdMainBagFeatureOf(product), kPosition);
 }
 
+bool HasPositionInBag(const KIVProductExtCalls_var& product) {
+  const KIVPrdVersionInfo version = product ? product->GetPrdVersion() : KIVPrdVersion1;
+  return version == KIVPrdVersion3 || version == KIVPrdVersionUnknown;
+}
+
+/// The type of the bag tells the version of the product. So the bag of each component needs no
+/// extension for this question.
+void GivePositionIn(const KIVBaseUnknown* bag, KIVISpecAttrAccess_var& access,
+                    KIVISpecAttrKey_var& key) {
+  access = bag;
+  const bool isCurrent = access && access->HasAttribute(kPrdKeys.PRDBAGREP_Position);
+  key = isCurrent ? kPrdKeys.PRDBAGREP_Position : kPrdKeys.PRDBAGOFREPS_Position;
+}
+
 /// The product whose position a move of `product` changes. Goes from the father to the father's
 /// reference, to the reference of that, and so on, and finds in each the component that `product`
 /// shows. Answers the first of these that has a position of its own, or else the last.
@@ -47,16 +61,14 @@ KIVIProduct_var MovableProduct(KIVIProduct* product) {
 HRESULT KIVPrdModelServices::GetPositionAccess(const KIVIProduct_var& product,
                                                KIVISpecAttrAccess_var& access,
                                                KIVISpecAttrKey_var& key) {
-  const KIVProductExtCalls_var calls(product);
-  if (!calls) return S_OK;
-  const KIVPrdVersionInfo version = calls->GetPrdVersion();
-  if (version != KIVPrdVersion3 && version != KIVPrdVersionUnknown) return S_OK;
+  if (HasPositionInBag(product)) GivePositionIn(PrdMainBagFeatureOf(product), access, key);
+  return S_OK;
+}
 
-  // The type of the bag tells the version of the product. So the bag of each component needs no
-  // extension for this question.
-  access = PrdMainBagFeatureOf(product);
-  const bool isCurrent = access && access->HasAttribute(kPrdKeys.PRDBAGREP_Position);
-  key = isCurrent ? kPrdKeys.PRDBAGREP_Position : kPrdKeys.PRDBAGOFREPS_Position;
+HRESULT KIVPrdModelServices::GetPositionToRead(const KIVIProduct_var& product,
+                                               KIVISpecAttrAccess_var& access,
+                                               KIVISpecAttrKey_var& key) {
+  if (HasPositionInBag(product)) GivePositionIn(PrdMainBagToRead(product), access, key);
   return S_OK;
 }
 

@@ -16,6 +16,9 @@ class KIVPrdModelServices {
   /// arguments stay as they were for a product of version 1 or 2.
   static HRESULT GetPositionAccess(const KIVIProduct_var& product, KIVISpecAttrAccess_var& access,
                                    KIVISpecAttrKey_var& key);
+  /// The same for reading the position: `access` is that of PrdMainBagToRead.
+  static HRESULT GetPositionToRead(const KIVIProduct_var& product, KIVISpecAttrAccess_var& access,
+                                   KIVISpecAttrKey_var& key);
 
   /// The position as an attribute. E_FAIL unless the product is of version 3 and has a main bag.
   static HRESULT GetPositionAttr(KIVIProduct* product, KIVISpecAttribute*& attribute);

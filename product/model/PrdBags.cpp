@@ -74,24 +74,32 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
                                 unsigned char inContext, unsigned char create) {
   KIVBaseUnknown_var bag = FindBag(product, mode, inContext);
   if (!bag && create) bag = GetBagRepFeature(product, mode, inContext, create, 0);
-  if (mode == KIVRep3D && inContext) return PrdMainBagOf(product, bag);
+  if (mode == KIVRep3D && inContext) return PrdMainBagOf(product);
   return IsServedByTheProduct(bag) ? KIVIProductRep_var(product) : KIVIProductRep_var(bag);
 }
 
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product) {
-  return product ? PrdMainBagOf(product, FindBag(product, KIVRep3D, /*inContext=*/true)) : nullptr;
-}
-
-KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored) {
+  if (!product) return nullptr;
+  const KIVBaseUnknown* const stored = PrdMainBagToRead(product);
   // The cache draws parts whose documents are closed. Their main bags are not loaded either, so the
   // product answers for them.
   const bool isProduct = stored ? IsServedByTheProduct(stored)
                                 : IsNotLoadedBecauseOfNewVisuMode(KIVISpecObject_var(product));
-  return isProduct ? KIVIProductRep_var(product) : KIVIProductRep_var(stored);
+  return isProduct ? KIVIProductRep_var(product) : KIVIProductRep_var(PrdMainBagFeatureOf(product));
 }
 
 KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product) {
   return FindBag(product, KIVRep3D, /*inContext=*/true);
+}
+
+const KIVBaseUnknown* PrdMainBagToRead(const KIVBaseUnknown* product) {
+  return KIVSpecStructure::ElementToRead(product, kPrdKeys.ASMPRODUCT_BagRepsList,
+                                         BagName(KIVRep3D, /*inContext=*/true));
+}
+
+const KIVBaseUnknown* PrdOwnMainBagOf(const KIVBaseUnknown* product) {
+  return KIVSpecStructure::PresentElementOf(product, kPrdKeys.ASMPRODUCT_BagRepsList,
+                                            BagName(KIVRep3D, /*inContext=*/true));
 }
 
 KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product) {

@@ -25,11 +25,16 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
 
 /// The main bag; empty when there is none, or no product.
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product);
-/// The main bag of a product whose stored bag is known; `stored` may be null.
-KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored);
 
 /// The stored feature of the main bag. Borrowed; may be null.
 KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product);
+
+/// The same for callers that only read its attributes. Makes no copy: while a place on view has no
+/// bag of its own, this is the bag of the component that it shows.
+const KIVBaseUnknown* PrdMainBagToRead(const KIVBaseUnknown* product);
+/// The same for callers that only read its properties, which are not inherited: null while a place
+/// on view has no bag of its own.
+const KIVBaseUnknown* PrdOwnMainBagOf(const KIVBaseUnknown* product);
 
 /// The active and the default representation of the main bag; empty when it has none.
 KIVIPrdRepresentation_var PrdActiveRepOf(const KIVIProduct_var& product);

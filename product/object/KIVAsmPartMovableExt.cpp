@@ -12,6 +12,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelAudience.h"
@@ -47,11 +48,13 @@ namespace {
 
 constexpr int kCoefficients = KIVMathTransformation::kCoefficients;
 
-/// The attribute that holds a product's position. A product of older data may have none.
+/// The attribute that holds a product's position. A product of older data may have none. Most
+/// places on view only show the position of the component that they copy. Reading that gives them
+/// no bag.
 class StoredPosition {
  public:
-  explicit StoredPosition(const KIVIProduct_var& product) {
-    (void)KIVPrdModelServices::GetPositionAccess(product, m_bag, m_key);
+  explicit StoredPosition(const KIVIProduct_var& product) : m_product(product) {
+    (void)KIVPrdModelServices::GetPositionToRead(product, m_bag, m_key);
   }
 
   explicit operator bool() const { return m_bag != nullptr; }
@@ -73,25 +76,33 @@ class StoredPosition {
         std::ranges::equal(coefficients, present) && IsLocal()) {
       return S_OK;  // nothing goes out of date
     }
-    const HRESULT result = m_bag->SetDoubleList(m_key, coefficients, kCoefficients);
+    const KIVISpecAttrAccess_var own = OwnBag();
+    const HRESULT result = own->SetDoubleList(m_key, coefficients, kCoefficients);
     if (FAILED(result)) return result;
 
     // Marks the bag as out of date, and with it all objects that use the position as input. Update
     // then makes the bag itself up to date again.
-    const KIVISpecObject_var bag(m_bag);
+    const KIVISpecObject_var bag(own);
     if (bag->IsUpToDate()) {
-      (void)m_bag->NotifyChange(m_key, 1);
+      (void)own->NotifyChange(m_key, 1);
       bag->SetUpToDate(0);
     }
     bag->Update();
     return S_OK;
   }
 
-  bool IsLocal() const { return m_bag && KIVSpecIsLocalValue(m_bag, m_key) == S_OK; }
+  bool IsLocal() const { return HasOwnBag() && KIVSpecIsLocalValue(m_bag, m_key) == S_OK; }
 
-  void Reset() const { KIVISpecObject_var(m_bag)->Reset(); }
+  void Reset() const { KIVISpecObject_var(OwnBag())->Reset(); }
 
  private:
+  bool HasOwnBag() const {
+    return m_bag && KIVSpecStructure::FatherOf(m_bag) == m_product.GetComponent();
+  }
+  KIVISpecAttrAccess_var OwnBag() const {
+    return HasOwnBag() ? m_bag : KIVISpecAttrAccess_var(PrdMainBagFeatureOf(m_product));
+  }
+
   /// Whether the position was set on the reference itself, in its own window. Such a position does
   /// not move the components that are made from the reference.
   bool ComesFromReference() const {
@@ -102,7 +113,8 @@ class StoredPosition {
     return owner && !owner->GetFather();
   }
 
-  KIVISpecAttrAccess_var m_bag;
+  const KIVIProduct_var m_product;
+  KIVISpecAttrAccess_var m_bag;  ///< The one to read (PrdMainBagToRead).
   KIVISpecAttrKey_var m_key;
 };
 

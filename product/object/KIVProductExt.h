@@ -305,12 +305,14 @@ class KIVProductExt : public KIVSpecObjectExt,
   void ForgetFormerName(const KIVUnicodeString& name);
   /// The representation of that name, made when missing; empty without a main bag.
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
-  int CountReps(const KIVBaseUnknown* bag);
+  int CountStoredReps();
   KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVBaseUnknown_var& bag);
-  KIVIPrdRepresentation_var DefaultRepIn(const KIVBaseUnknown_var& bag);
+  KIVIPrdRepresentation_var DefaultRep();
+  /// Whether the document says which representation the next open shows.
+  bool HasStoredChoice();
   /// The representation that the next open would show: the stored choice, which can be to show
-  /// none, or else the default one. `bag` is the feature of the main bag.
-  KIVIPrdRepresentation_var RepOnOpen(const KIVBaseUnknown_var& bag);
+  /// none, or else the default one.
+  KIVIPrdRepresentation_var RepOnOpen();
   /// The steps of SetActiveRep: the first deactivates the other representations, unless several may
   /// be active; the second activates the wanted one.
   void LeaveOtherReps();
@@ -392,9 +394,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Activates the stored or the default representation, even if shape or product were switched
   /// off. With `atOnce`, also activates shapes that the settings would delay.
   void ReinitShapeActivation(bool atOnce = false);
-  /// Activates the representations that the next open would show. `stored` is the feature of the
-  /// main bag.
-  void ActivateAsOnOpen(const KIVBaseUnknown_var& stored);
+  /// Activates the representations that the next open would show.
+  void ActivateAsOnOpen();
   void RecordShapeStatus(PrdShapeStatus status);
   /// Notes for the open scene, or else for the product, whether the user has hidden some
   /// representations.

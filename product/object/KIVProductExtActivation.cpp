@@ -107,7 +107,7 @@ void KIVProductExt::TurnFromPictureToPart() {
   // question.
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
   const KIVBaseUnknown_var picture = FirstActiveRep();
-  if (!KIVVirtualRep_var(picture) || !GetReferenceProduct()) return;
+  if (!KIVVirtualRep::Of(picture) || !GetReferenceProduct()) return;
   const auto view = KIVI3DGeoVisu_var::Existing(this);
   if (!view || !view->GiveRep() || !ForgetVirtualRep()) return;
   i_ConnectRep(picture, this, /*connect=*/0, /*activate=*/1, 1);
@@ -181,9 +181,8 @@ void KIVProductExt::ShowAsOnOpen() {
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
   if (m_isChosen && !HasLostOneOf(m_activeReps)) return;
-  const KIVBaseUnknown_var stored = MainBagFeature();
-  const bool isDefault = m_activeReps.Size() == 1 && m_activeReps[1] == DefaultRepIn(stored);
-  if (isDefault && !KIVPrdRealPrivateServices::IsActivationStatePersistent(stored)) return;
+  const bool isDefault = m_activeReps.Size() == 1 && m_activeReps[1] == DefaultRep();
+  if (isDefault && !HasStoredChoice()) return;
 
   const PrdShownShapes before = GetShownShapes();
   (void)RemoveAllActiveReps();
@@ -259,16 +258,15 @@ void KIVProductExt::ReinitShapeActivation(bool atOnce) {
   // Asked first, since this may upgrade the data of the product.
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;
   const KIVIProduct_var self = Self();
-  const KIVBaseUnknown_var stored = MainBagFeature();
-  const KIVIProductRep_var bag = PrdMainBagOf(self, stored);
-  const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
+  const KIVIProductRep_var bag = PrdMainBagOf(self);
+  const bool hasShape = isPresentVersion ? bag && GetSize() > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
   if (!atOnce && WaitsForItsShapes(self)) {
     // Shapes that are shown already are not put off.
     m_hasPutOffShapes = m_activeReps.IsEmpty() && KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
-    ActivateAsOnOpen(stored);
+    ActivateAsOnOpen();
   }
 
   if (const KIVITransientModel_var scene = TransientModel()) {
@@ -284,7 +282,7 @@ KIVIPrdRepresentation_var KIVProductExt::ActivateChosenRep() {
   const KIVScopedValue<bool> itself(m_isBehindScene, !HasChoiceOfScene());
   const KIVIProductRep_var bag = PrdMainBagOf(this);
   if (!bag) return nullptr;
-  const KIVUnicodeString chosen = PrdChosenRepName(bag, MainBagFeature());
+  const KIVUnicodeString chosen = PrdChosenRepName(bag, PrdOwnMainBagOf(this));
   KIVIPrdRepresentation_var found;
   const bool isFound = !chosen.IsEmpty() && bag->GetRep(chosen, found, /*fallback=*/0) != 0;
   (void)bag->SetActiveRep(isFound ? chosen : KIVUnicodeString("Default"));
@@ -303,7 +301,7 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   const bool isFollowed = !HasChoiceOfScene();
   if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put off shapes too
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
-  ActivateAsOnOpen(MainBagFeature());
+  ActivateAsOnOpen();
   const KIVListValKIVBaseUnknown_var active = MainActiveReps();
   RecordShapeStatus(active.IsEmpty() ? PrdShapeInactive : PrdShapeActive);
   for (const KIVIPrdRepresentation_var shown : active) {
@@ -311,13 +309,13 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   }
 }
 
-void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& stored) {
+void KIVProductExt::ActivateAsOnOpen() {
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(Self()) &&
                         KIVPSPlixorServices::GetFlagForMultiRep();
   // An unloaded part has no stored representations, and is drawn from the cache.
   const auto several = showsAll ? StoredReps() : KIVListValKIVBaseUnknown_var();
-  if (several.IsEmpty() || KIVPrdRealPrivateServices::IsActivationStatePersistent(stored)) {
-    if (const KIVIPrdRepresentation_var shown = RepOnOpen(stored)) {
+  if (several.IsEmpty() || HasStoredChoice()) {
+    if (const KIVIPrdRepresentation_var shown = RepOnOpen()) {
       LeaveOtherReps();
       (void)Activate(shown);
     }

@@ -124,10 +124,9 @@ bool KIVProductExt::HasMissedAChange() {
   const KIVBaseUnknown_var active = FirstActiveRep();
   // Once connected, it has looked for shapes. If it had none then, it may have got another part.
   const int activation = m_isConnected && m_isActive ? 0 : 1;
-  const bool isOutdated = active ? active->IsNull() || (KIVDownCast<KIVVirtualRep>(active.Get()) &&
-                                                        GetReferenceProduct())
-                                 : GetShapeActivated() >= activation && !HasHiddenLinks() &&
-                                       CountReps(MainBagFeature()) > 0;
+  const bool isOutdated =
+      active ? active->IsNull() || (KIVVirtualRep::Of(active) && GetReferenceProduct())
+             : GetShapeActivated() >= activation && !HasHiddenLinks() && GetSize() > 0;
   // When the product is drawn already, another notification tells it about the change.
   return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
 }

@@ -222,10 +222,12 @@ void KIVProductExt::LoadForRep(const KIVUnicodeString& name) {
   if (!name.IsEmpty() && name != kDefault && HasVirtualRep()) (void)PrdLoadedReferenceOf(this);
 }
 
-int KIVProductExt::GetSize() { return CountReps(MainBagFeature()); }
+int KIVProductExt::CountStoredReps() {
+  return KIVSpecStructure::SizeOf(PrdMainBagToRead(this), kPrdKeys.PRDBAGREP_Reps);
+}
 
-int KIVProductExt::CountReps(const KIVBaseUnknown* bag) {
-  const int stored = KIVSpecStructure::SizeOf(bag, kPrdKeys.PRDBAGREP_Reps);
+int KIVProductExt::GetSize() {
+  const int stored = CountStoredReps();
   return stored > 0 ? stored : HasVirtualRep();
 }
 
@@ -250,14 +252,18 @@ KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVBaseUnknow
 }
 
 HRESULT KIVProductExt::GetDefaultRep(KIVIPrdRepresentation_var& representation) {
-  representation = DefaultRepIn(MainBagFeature());
+  representation = DefaultRep();
   return representation ? S_OK : E_FAIL;
 }
 
-KIVIPrdRepresentation_var KIVProductExt::DefaultRepIn(const KIVBaseUnknown_var& bag) {
-  KIVIPrdRepresentation_var representation = GetStoredDefaultRep(bag);
-  if (!representation) {
-    representation = KIVSpecStructure::ElementAt(bag, kPrdKeys.PRDBAGREP_Reps, 1);
+KIVIPrdRepresentation_var KIVProductExt::DefaultRep() {
+  KIVIPrdRepresentation_var representation;
+  if (CountStoredReps() > 0) {
+    const KIVBaseUnknown_var bag = MainBagFeature();
+    representation = GetStoredDefaultRep(bag);
+    if (!representation) {
+      representation = KIVSpecStructure::ElementAt(bag, kPrdKeys.PRDBAGREP_Reps, 1);
+    }
   }
   if (!representation && HasVirtualRep()) representation = MakeVirtualRep();
   return representation;
@@ -277,7 +283,7 @@ int KIVProductExt::GetRep(const KIVUnicodeString& name, KIVIPrdRepresentation_va
     if (name.IsEmpty() || name == kDefault || !HasVirtualRep()) return 0;
     // While a part is not loaded, only the name of the chosen representation is known.
     const bool isChosen =
-        name == KIVPrdRealPrivateServices::GetShapeNamePersistActivation(MainBagFeature());
+        name == KIVPrdRealPrivateServices::GetShapeNamePersistActivation(PrdOwnMainBagOf(this));
     if (isChosen) representation = KIVVirtualRep_var(MakeVirtualRep())->GetOther(name);
     return isChosen;
   }
@@ -587,22 +593,26 @@ HRESULT KIVProductExt::RemoveAllActiveReps() {
 HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
   if (name.IsEmpty()) return RemoveAllActiveReps();
   LeaveOtherReps();
-  if (name == kDefault) return Activate(DefaultRepIn(MainBagFeature()));
+  if (name == kDefault) return Activate(DefaultRep());
   KIVIPrdRepresentation_var representation;
   GetRep(name, representation, /*fallback=*/1);
   const HRESULT result = Activate(representation);
-  const bool isOther = SUCCEEDED(result) && representation != RepOnOpen(MainBagFeature());
+  const bool isOther = SUCCEEDED(result) && representation != RepOnOpen();
   if (isOther && !TransientModel()) SetChosen(true);
   return result;
 }
 
-KIVIPrdRepresentation_var KIVProductExt::RepOnOpen(const KIVBaseUnknown_var& bag) {
-  if (!KIVPrdRealPrivateServices::IsActivationStatePersistent(bag)) return DefaultRepIn(bag);
-  const KIVUnicodeString chosen = PrdChosenRepName(Self(), bag);
+bool KIVProductExt::HasStoredChoice() {
+  return KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdOwnMainBagOf(this));
+}
+
+KIVIPrdRepresentation_var KIVProductExt::RepOnOpen() {
+  if (!HasStoredChoice()) return DefaultRep();
+  const KIVUnicodeString chosen = PrdChosenRepName(Self(), PrdOwnMainBagOf(this));
   KIVIPrdRepresentation_var representation;
   // The chosen representation may have been removed while this document was closed.
   const bool isThere = chosen.IsEmpty() || GetRep(chosen, representation, /*fallback=*/1);
-  return isThere ? representation : DefaultRepIn(bag);
+  return isThere ? representation : DefaultRep();
 }
 
 void KIVProductExt::LeaveOtherReps() {
