@@ -13,6 +13,7 @@
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/representation/KIVGeometry.h"
+#include "platform/system/KIVError.h"
 #include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
@@ -26,6 +27,18 @@ KIVISpecObject_var NewFeature(const char* type, const KIVUnicodeString& name,
                               KIVIContainer* container) {
   return KIVOsmSUHandler(type, "", "Shapes.feat").Instanciate(name, container);
 }
+
+constexpr char kCatalog[] = "KIVShapeServices";
+
+HRESULT Refuse(const char* key, const char* catalog, const KIVUnicodeString& name = "") {
+  const auto error = KIVNew<KIVInputError>(key, catalog);
+  error->SetNLSRequestParams({name});
+  return KIVError::KIVSetLastError(error, nullptr, E_INVALIDARG);
+}
+
+HRESULT RefuseTriangles() { return Refuse("ShapeERR_2", kCatalog); }
+HRESULT RefuseSize() { return Refuse("ShapeERR_3", kCatalog); }
+HRESULT RefuseAbsent() { return Refuse("ShapeERR_4", kCatalog); }
 
 bool IsLive(const KIVBaseUnknown* feature, const char* type) {
   return feature && !feature->IsNull() && feature->IsAKindOf(type);
@@ -73,7 +86,7 @@ std::array<double, 18> BoxFace(const double size[3], int face) {
 HRESULT KIVShapeServices::MakeShape(KIVIContainer* container, const KIVUnicodeString& name,
                                     KIVISpecObject_var& shape) {
   shape = container ? NewFeature("SHAPE", name, container) : nullptr;
-  if (!shape) return container ? E_FAIL : E_INVALIDARG;
+  if (!shape) return RefuseAbsent();
   KIVDocument* const document = KIVILinkableObject_var(shape)->GetDocument();
   if (const auto view = KIVI3DGeoVisu_var::Existing(document)) {
     view->ModifyRep(KIVCreate(shape, document));
@@ -84,9 +97,10 @@ HRESULT KIVShapeServices::MakeShape(KIVIContainer* container, const KIVUnicodeSt
 HRESULT KIVShapeServices::AddElement(KIVISpecObject* shape, const KIVUnicodeString& name,
                                      std::span<const double> corners, KIVISpecObject_var& element) {
   element = nullptr;
-  if (!IsLive(shape, "SHAPE") || !AreTriangles(corners) || name.IsEmpty() ||
-      name.SearchSubString("!") >= 0 || FindElement(shape, name)) {
-    return E_INVALIDARG;
+  if (!IsLive(shape, "SHAPE")) return RefuseAbsent();
+  if (!AreTriangles(corners)) return RefuseTriangles();
+  if (name.IsEmpty() || name.SearchSubString("!") >= 0 || FindElement(shape, name)) {
+    return Refuse("ShapeERR_1", kCatalog, name);
   }
   const KIVISpecObject_var made = NewFeature("SHAPEELEMENT", name, shape->GetFeatContainer());
   if (!made) return E_FAIL;
@@ -104,7 +118,8 @@ HRESULT KIVShapeServices::AddElement(KIVISpecObject* shape, const KIVUnicodeStri
 }
 
 HRESULT KIVShapeServices::SetTriangles(KIVISpecObject* element, std::span<const double> corners) {
-  if (!IsLive(element, "SHAPEELEMENT") || !AreTriangles(corners)) return E_INVALIDARG;
+  if (!IsLive(element, "SHAPEELEMENT")) return RefuseAbsent();
+  if (!AreTriangles(corners)) return RefuseTriangles();
   const std::vector<double> present = KIVGeometry_var(element)->GetTriangles();
   if (std::equal(present.begin(), present.end(), corners.begin(), corners.end())) return S_FALSE;
   if (const HRESULT result = StoreTriangles(element, corners); FAILED(result)) return result;
@@ -147,7 +162,7 @@ KIVListValKIVBaseUnknown_var KIVShapeServices::ListElements(KIVBaseUnknown* shap
 HRESULT KIVShapeServices::MakeBox(KIVIContainer* container, const KIVUnicodeString& name,
                                   const double size[3], KIVISpecObject_var& shape) {
   shape = nullptr;
-  if (!IsBoxSize(size)) return E_INVALIDARG;
+  if (!IsBoxSize(size)) return RefuseSize();
   HRESULT result = MakeShape(container, name, shape);
   for (int face = 0; face < BoxFaces && SUCCEEDED(result); ++face) {
     KIVISpecObject_var element;
@@ -157,11 +172,11 @@ HRESULT KIVShapeServices::MakeBox(KIVIContainer* container, const KIVUnicodeStri
 }
 
 HRESULT KIVShapeServices::ResizeBox(KIVISpecObject* box, const double size[3]) {
-  if (!IsBoxSize(size)) return E_INVALIDARG;
+  if (!IsBoxSize(size)) return RefuseSize();
   KIVISpecObject_var faces[BoxFaces];
   for (int face = 0; face < BoxFaces; ++face) {
     faces[face] = FindElement(box, FaceName(face));
-    if (!faces[face]) return E_INVALIDARG;
+    if (!faces[face]) return RefuseAbsent();
   }
   for (int face = 0; face < BoxFaces; ++face) {
     const HRESULT result = SetTriangles(faces[face], BoxFace(size, face));

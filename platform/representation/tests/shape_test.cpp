@@ -12,6 +12,7 @@
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVGeometry.h"
 #include "platform/representation/tests/Shapes.h"
+#include "platform/system/KIVError.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "platform/visualization/KIVIBuildPath.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -87,20 +88,28 @@ TEST_F(Shape, TellsOfItsRemovalButNotOfAnUnload) {
 
 TEST_F(Shape, RefusesWhatNoPathCouldNameOrNoViewDraw) {
   const std::vector<double> triangle{0, 0, 0, 1, 0, 0, 0, 1, 0};
+  const auto reasonOf = [](HRESULT result) {
+    const KIVError_var reason = KIVError::KIVGetLastError(result);
+    return reason ? reason->GetMsgId() : "none";
+  };
   const struct {
     const char* name;
     std::vector<double> corners;
-  } cases[] = {{"", triangle},
-               {"Face.1", triangle},
-               {"Lid!", triangle},
-               {"Lid", {0, 0, 0}},
-               {"Lid", std::vector<double>(9, NAN)}};
+    const char* reason;
+  } cases[] = {{"", triangle, "ShapeERR_1"},
+               {"Face.1", triangle, "ShapeERR_1"},
+               {"Lid!", triangle, "ShapeERR_1"},
+               {"Lid", {0, 0, 0}, "ShapeERR_2"},
+               {"Lid", std::vector<double>(9, NAN), "ShapeERR_2"}};
   KIVISpecObject_var made;
   for (const auto& c : cases) {
-    EXPECT_EQ(KIVShapeServices::AddElement(crate, c.name, c.corners, made), E_INVALIDARG) << c.name;
+    EXPECT_EQ(reasonOf(KIVShapeServices::AddElement(crate, c.name, c.corners, made)), c.reason);
   }
   const double flat[] = {1, 0, 1};
-  EXPECT_EQ(KIVShapeServices::ResizeBox(crate, flat), E_INVALIDARG);
+  EXPECT_EQ(reasonOf(KIVShapeServices::ResizeBox(crate, flat)), "ShapeERR_3");
+  EXPECT_EQ(reasonOf(KIVShapeServices::MakeBox(nullptr, "Box", flat, made)), "ShapeERR_3");
+  const double cube[] = {1, 1, 1};
+  EXPECT_EQ(reasonOf(KIVShapeServices::MakeBox(nullptr, "Box", cube, made)), "ShapeERR_4");
   ASSERT_EQ(KIVShapeServices::AddElement(crate, "Lid", triangle, made), S_OK);
   EXPECT_EQ(KIVGeometry_var(made)->GetTriangles(), triangle);
 }
