@@ -12,7 +12,6 @@
 #include "platform/document/KIVIDocRoots.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVSession.h"
-#include "platform/document/KIVStoredLinks.h"
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVSpecBinding.h"
@@ -50,8 +49,9 @@ KIVISpecObject_var ReferenceOrFirstInstance(KIVISpecObject_var feature) {
 
 /// The document in which the reference of this instance lies, also when it is not loaded.
 KIVIDocId_var DocumentNamedBy(const KIVISpecObject_var& instance) {
-  _SEQUENCE_octet link;
-  return SUCCEEDED(instance->GetSequenceReference(link)) ? KIVCreateDocIdFromNameB(link) : nullptr;
+  KIVIDocId_var id;
+  (void)KIVSpecLinkServices::GetReferenceDocId(instance, id.Out());
+  return id;
 }
 
 }  // namespace

@@ -302,6 +302,20 @@ TEST_F(Bill, AListingNamesTheFileOfAComponentThatIsUnloaded) {
   EXPECT_THAT(report->GetListingReport(), testing::Contains("    1 Not found: " + bolt.Path()));
 }
 
+TEST_F(Bill, NamesAMissingFileByItsPlaceInACopiedProject) {
+  line.Save(folder);
+  CloseAllDocuments();
+  const TemporaryFolder copy;
+  std::filesystem::copy_file(folder.Path() / "Line.KIVProduct", copy.Path() / "Line.KIVProduct");
+  std::filesystem::remove(folder.Path() / "Bolt.KIVPart");
+  const KIVIAsmBom_var bill(TestAssembly::Open(copy.File("Line.KIVProduct")).Root());
+  ASSERT_EQ(bill->ComputeBom(nullptr), BomComputed);
+  EXPECT_THAT(bill->GetBom(),
+              testing::Contains(testing::ResultOf(
+                  [](const KIVUnicodeString& row) { return std::string(row.ToUtf8()); },
+                  testing::HasSubstr(copy.File("Bolt.KIVPart").ConvertToChar()))));
+}
+
 TEST_F(Bill, ATitleIsCutIntoLinesAlsoWithoutColumns) {
   KIVAsmBom bill("");
   bill.InitTxt();
