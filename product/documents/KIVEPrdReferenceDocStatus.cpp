@@ -23,7 +23,6 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/system/KIVEnvironment.h"
-#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/PrdNewDocuments.h"
@@ -306,10 +305,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   KIVDocument* document = nullptr;
   if (FAILED(KIVDocumentServices::New("KIVProduct", document))) return E_FAIL;
   PrdRecordNewDocument(document);
-  const KIVUnicodeString file = reference->GetPartNumber() + ".KIVProduct";
-  // Without a name it could not be saved once nothing uses it any more.
-  document->ProposeStorageName(CheckFileName(file) == 0 ? file
-                                                        : document->displayName() + ".KIVProduct");
+  PrdNameNewDocument(document, reference->GetPartNumber());
   const auto giveUp = [&] { (void)KIVDocumentServices::Remove(document, /*force=*/1); };
   KIVIProduct_var copy;
   try {

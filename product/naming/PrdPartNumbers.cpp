@@ -96,6 +96,14 @@ KIVUnicodeString FolderOf(const KIVDocument* document) {
   return folder;
 }
 
+/// The file name for a part number; empty when no file can have it.
+KIVUnicodeString FileNameAfter(KIVUnicodeString partNumber, KIVDocument* document) {
+  partNumber.ReplaceAll("/", "_");
+  partNumber.ReplaceAll("\\", "_");
+  if (CheckFileName(partNumber) != 0) return "";
+  return KIVPrdRealPrivateServices::ComputePossiblePath(document, partNumber);
+}
+
 void RenameDocumentOf(const KIVIProduct_var& root, const KIVUnicodeString& name) {
   const auto renaming = KIVNew<DocumentRenaming>(PrdDocumentOf(root), name);
   renaming->Redo();
@@ -211,6 +219,13 @@ unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
   return server && SUCCEEDED(server->IsFree(candidate));
 }
 
+void PrdNameNewDocument(KIVDocument* document, const KIVUnicodeString& partNumber) {
+  const KIVUnicodeString file = FileNameAfter(partNumber, document);
+  document->ProposeStorageName(file.IsEmpty() ? KIVPrdRealPrivateServices::ComputePossiblePath(
+                                                    document, document->displayName())
+                                              : file);
+}
+
 bool PrdHasFileBeside(KIVDocument* user, const KIVUnicodeString& fileName) {
   if (!user) return false;
   KIVListPtrKIVDocument users{user};
@@ -310,16 +325,12 @@ HRESULT KIVPrdServices::ComputePartNumberForCCP(const KIVIProduct_var& product) 
 HRESULT KIVPrdServices::PutStorageNameFromPartNumber(const KIVIProduct_var& product,
                                                      const KIVUnicodeString& partNumber) {
   KIVDocument* const document = PrdDocumentOf(product);
-  KIVUnicodeString file = partNumber;
-  file.ReplaceAll("/", "_");
-  file.ReplaceAll("\\", "_");
+  const KIVUnicodeString name = FileNameAfter(partNumber, document);
   // Whoever has given the document a path wants its file there.
-  if (!document || document->IsSaved() || !FolderOf(document).IsEmpty() ||
-      CheckFileName(file) != 0) {
+  if (!document || document->IsSaved() || !FolderOf(document).IsEmpty() || name.IsEmpty()) {
     return PrdFailure();
   }
 
-  const KIVUnicodeString name = KIVPrdRealPrivateServices::ComputePossiblePath(document, file);
   if (KIVDocument* const other = KIVDocumentServices::GetDocumentInSession(name)) {
     return StorageNameTaken(document, other, name, partNumber);
   }

@@ -47,6 +47,10 @@ unsigned char PrdTestUniquePartNumber(const KIVIProduct_var& product,
                                       const KIVUnicodeString& candidate,
                                       const KIVIProduct_var& root);
 
+/// Names the document of a new component after its part number, as "M8_16.KIVPart". Where no file
+/// can have that name, it is the one with which the document is shown, so that it can be saved.
+void PrdNameNewDocument(KIVDocument* document, const KIVUnicodeString& partNumber);
+
 /// Whether a file of this name, which a closed assembly may need, lies in the folder where a new
 /// document for a component of `user` will be saved. That is the folder of `user` or, while `user`
 /// has no file, of the documents that use it.

@@ -128,9 +128,8 @@ KIVUnicodeString DefaultPartNumber(const KIVIProduct_var& root, const KIVIProduc
 /// its document is then still without a file name.
 void SetNumberAndFileName(const KIVIProduct_var& root, const KIVUnicodeString& partNumber) {
   root->SetPartNumber(partNumber);
-  if (!PrdDocumentOf(root)->StorageName().IsEmpty()) return;
-  KIVPrdPrivateServices::ReleaseError(
-      KIVPrdServices::PutStorageNameFromPartNumber(root, root->GetPartNumber()));
+  KIVDocument* const document = PrdDocumentOf(root);
+  if (document->StorageName().IsEmpty()) PrdNameNewDocument(document, root->GetPartNumber());
 }
 
 HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& added,

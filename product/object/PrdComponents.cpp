@@ -27,6 +27,7 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdPartNumbers.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ KIVIProduct_var InsertNewRoot(KIVDocument* document, const KIVUnicodeString& par
   const KIVIProduct_var root =
       factory ? factory->CreateReferenceProduct(partNumber, /*uniqueName=*/1, nullptr) : nullptr;
   if (!root || PrdReplaceRoot(document, root) != 0) return nullptr;
-  ReleaseError(KIVPrdServices::PutStorageNameFromPartNumber(root, root->GetPartNumber()));
+  PrdNameNewDocument(document, root->GetPartNumber());
   document->SetModificationTimer(KIVTime().GetTimeInSeconds() + 1);
   if (!document->Answers<KIVIADocument>()) return nullptr;
 

@@ -621,11 +621,19 @@ TEST(Externalize, ReachesEveryLevelOnRequest) {
 TEST(Externalize, MakesADocumentThatCanBeSavedWhateverItsNumberIs) {
   const TemporaryFolder folder;
   const TestAssembly line("Line");
-  const KIVIProduct_var screw = line.Add(line.Root(), "M8/16");
   line.Save(folder);
-  KIVIProduct_var root;
-  Must(KIVIPrdReferenceDocStatus_var(screw)->Externalize(root));
-  EXPECT_EQ(KIVDocumentServices::Save(PrdDocumentOf(root)), S_OK);
+  for (const char* const number : {"M8/16", "M8*16"}) {
+    KIVIProduct_var root;
+    Must(KIVIPrdReferenceDocStatus_var(line.Add(line.Root(), number))->Externalize(root));
+    EXPECT_EQ(KIVDocumentServices::Save(PrdDocumentOf(root)), S_OK);
+    KIVIAProduct_var added;
+    Must(KIVIAProducts_var(line.Root())
+             ->AddNewComponent("Part", KIVUnicodeString("New ") + number, added.Out()));
+    EXPECT_EQ(
+        KIVDocumentServices::Save(PrdDocumentOf(KIVIProduct_var(added)->GetReferenceProduct())),
+        S_OK);
+  }
+  EXPECT_TRUE(folder.Has("M8_16.KIVProduct") && folder.Has("New M8_16.KIVPart"));
 }
 
 class Vault : public KIVIDocEnvironment {
