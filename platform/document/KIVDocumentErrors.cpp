@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <new>
-#include <unordered_set>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVFailToWrite.h"
@@ -12,18 +11,9 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLog.h"
-#include "platform/system/KIVSessionState.h"
 
 namespace kiv_document {
 namespace {
-
-struct Reported {
-  std::unordered_set<KIVUnicodeString> paths;
-};
-
-bool IsFirstReport(const KIVUnicodeString& path) {
-  return KIVSessionState<Reported>().paths.insert(path).second;
-}
 
 KIVError_var MakeError(const char* key, Parameters parameters, int severity = 0) {
   const auto error = KIVNew<KIVSaveLoadError>(severity, key, "KIVFMSaveLoadError");
@@ -55,7 +45,6 @@ HRESULT Listed(HRESULT result) {
 }
 
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places) {
-  if (!IsFirstReport(path)) return;
   // A file at one of these places must be another document: otherwise the link would have found it.
   const auto other = std::ranges::find_if(places, [](const KIVUnicodeString& place) {
     std::error_code isNone;
@@ -66,26 +55,14 @@ void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeStr
 }
 
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used) {
-  if (!IsFirstReport(missingAt)) return;
   List(MakeError(kElsewhere, {missingAt, used}, KIVErrorTypeWarning));
 }
 
-void ReportLostObject(const KIVUnicodeString& path) {
-  if (IsFirstReport(path)) List(MakeError(kLostObject, {path}));
-}
+void ReportLostObject(const KIVUnicodeString& path) { List(MakeError(kLostObject, {path})); }
 
-void ReportTooDeep(const KIVUnicodeString& path) {
-  if (IsFirstReport(path)) List(MakeError(kTooDeep, {path}));
-}
+void ReportTooDeep(const KIVUnicodeString& path) { List(MakeError(kTooDeep, {path})); }
 
-void ReportNotOpened(const KIVUnicodeString& path, HRESULT result) {
-  const KIVError_var error = KIVError::KIVGetLastError(result);
-  if (IsFirstReport(path)) List(error);
-}
-
-void ForgetReports(const KIVUnicodeString& path) { KIVSessionState<Reported>().paths.erase(path); }
-
-void ForgetReports() { KIVSessionState<Reported>().paths.clear(); }
+void ReportNotOpened(HRESULT result) { List(KIVError::KIVGetLastError(result)); }
 
 HRESULT Guarded(const std::function<void()>& work) {
   try {

@@ -43,9 +43,8 @@ const char* WhyUnwritable(const KIVUnicodeString& path);
 /// Adds the last error of a failure to the session's list, and leaves it pending. Gives the code.
 HRESULT Listed(HRESULT result);
 
-/// Lists that the document of a link was not found, once for each path until a document of that
-/// path is opened or the list is emptied. `places` is where it was looked for, best first; the
-/// message names the first.
+/// Lists that the document of a link was not found. `places` is where it was looked for, best
+/// first; the message names the first.
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
 /// Lists that the document is there, but not the object that a link names.
 void ReportLostObject(const KIVUnicodeString& path);
@@ -54,11 +53,8 @@ void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& 
 /// Lists that a link was not followed, because the chain of documents that use each other is too
 /// long.
 void ReportTooDeep(const KIVUnicodeString& path);
-/// Takes the last error of a failed open and lists it, once for each path as ReportMissing does.
-void ReportNotOpened(const KIVUnicodeString& path, HRESULT result);
-void ForgetReports(const KIVUnicodeString& path);
-/// For an emptied list: the next open that lacks the same says so again.
-void ForgetReports();
+/// Takes the last error of a failed open and lists it.
+void ReportNotOpened(HRESULT result);
 
 /// Calls code of other libraries. A thrown error becomes the last error and gives E_FAIL, a lack of
 /// memory E_OUTOFMEMORY; any other exception is logged and gives E_UNEXPECTED.

@@ -139,7 +139,6 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
   if (result == E_OUTOFMEMORY) return Fail(kNoMemory, path);
   if (FAILED(result)) return result;
 
-  if (purpose != Purpose::Template) ForgetReports(path);
   loaded = &document;
   return S_OK;
 }
@@ -247,7 +246,7 @@ KIVDocument* KIVOpenForLink(const KIVUnicodeString& path, const KIVString& type,
                             KIVDocumentFile::ReadAhead* ahead) {
   KIVDocument* document = nullptr;
   const HRESULT result = Load(path, type.c_str(), Purpose::Link, document, ahead);
-  if (FAILED(result)) ReportNotOpened(path, result);
+  if (FAILED(result)) ReportNotOpened(result);
   return document;
 }
 

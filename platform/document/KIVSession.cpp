@@ -3,7 +3,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVISaveLoadError.h"
@@ -86,7 +85,7 @@ class KIVSessionSaveLoadErrors final : public KIVISaveLoadError {
 
  public:
   void AddError(KIVError* error) override {
-    if (error) m_errors.Append(error);
+    if (error && m_messages.insert(error->GetNLSMessage()).second) m_errors.Append(error);
   }
 
   int GetCount() override { return m_errors.Size(); }
@@ -97,11 +96,12 @@ class KIVSessionSaveLoadErrors final : public KIVISaveLoadError {
 
   void Clear() override {
     m_errors.RemoveAll();
-    kiv_document::ForgetReports();
+    m_messages.clear();
   }
 
  private:
   KIVListValKIVError_var m_errors;
+  std::unordered_set<KIVUnicodeString> m_messages;
 };
 
 KIV_DEFINE_CLASS(KIVSessionSaveLoadErrors, KIVBaseUnknown, KIVDataExtension, "KIVSession")
