@@ -36,30 +36,22 @@ KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeStrin
   return KIVDocId::FullPath(KIVMakePath(folder, file));
 }
 
-/// The documents that have used this one at some time since both are open.
-KIVListPtrKIVDocument PresentAndFormerUsersOf(const KIVDocument& document) {
-  KIVListPtrKIVDocument users;
-  for (const KIVPointedDocument* const entry : document.State().pointedBy) {
-    if (!entry->Holder().IsClipboard()) users.Append(&entry->Holder().document);
-  }
-  return users;
-}
-
 /// The folder of the nearest document that uses this one, directly or not, and has a file; else of
-/// one that has used it, for an undo can bring this one back there. Empty, which stands for the
-/// working folder, when none has a file.
+/// one that has used it, since an undo can bring this one back there, or its user may look for it
+/// there. Empty, which stands for the working folder, when none had a file.
 KIVUnicodeString FolderAmongUsers(const KIVDocument& document) {
-  for (const bool withFormer : {false, true}) {
+  for (const int links : {1, 0}) {
     std::vector<const KIVDocument*> above{&document};
     for (std::size_t i = 0; i < above.size(); ++i) {
-      for (const KIVDocument* const user :
-           withFormer ? PresentAndFormerUsersOf(*above[i]) : above[i]->IsPointedBy()) {
-        if (HasFile(*user)) return KIVDocId::FolderOf(user->StorageName());
-        if (std::ranges::find(above, user) == above.end()) above.push_back(user);
+      for (const KIVPointedDocument* const entry : above[i]->State().pointedBy) {
+        const KIVDocument& user = entry->Holder().document;
+        if (entry->LinkCount() < links || entry->Holder().IsClipboard()) continue;
+        if (HasFile(user)) return KIVDocId::FolderOf(user.StorageName());
+        if (std::ranges::find(above, &user) == above.end()) above.push_back(&user);
       }
     }
   }
-  return "";
+  return document.State().usedIn;
 }
 
 /// Whether the suffix of the path names another document type. An open goes by the suffix, so such
@@ -268,7 +260,13 @@ HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeStrin
     return isDocument ? Listed(Fail(kOtherFile, fullPath)) : Export(*document, path, format);
   }
   if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
-  return SaveAt(*document, KIVDocId::FullPath(path), OtherFile::Replace);
+  const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
+  // Who names "shelf.step" without a format means an export.
+  const KIVString ending = KIVDocumentType::Resolve("", path);
+  if (!ending.empty() && ending != document->IsA() && fullPath != document->StorageName()) {
+    return Listed(RefuseEnding(fullPath, *document));
+  }
+  return SaveAt(*document, fullPath, OtherFile::Replace);
 }
 
 HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeString& path) {

@@ -20,7 +20,8 @@ class KIVDocumentServices {
   /// Makes a document and starts it up. It has no file yet. "Product" and "Part" stand for
   /// "KIVProduct" and "KIVPart". The name becomes the storage name, from which a root product takes
   /// its part number. Fails for an unknown type and for a full path that an open document has, and
-  /// leaves the reason as last error. An undo, or a command that is taken back, keeps it open.
+  /// leaves the reason as last error. A command that fails, or is undone, leaves its new documents
+  /// open: close them before you make them again.
   static HRESULT New(const char* type, KIVDocument*& document, const KIVUnicodeString& name = "");
   /// A new, unnamed document with the content and the identifiers of a template file.
   static HRESULT NewFrom(const KIVUnicodeString& path, KIVDocument*& document);
@@ -38,16 +39,17 @@ class KIVDocumentServices {
   static KIVDocument* GetDocumentInSession(const KIVIDocId* id);
 
   /// Writes the document to its file. A bare name goes beside a document that uses this one, or has
-  /// used it, and has a file; else to the working folder. No name is E_FAIL.
+  /// used it, and has a file; else to the working folder. Fails for a document without a name.
   /// Pointed documents that have no file yet are saved first, beside this one. Never replaces a
   /// file that the document was not read from or saved to. A failure leaves the old file whole.
   ///
   /// Pointed documents that have a file are not saved with it. An edit that is made through an
   /// assembly may lie in one of them: save each of KIVSession::GetDocuments() that is dirty.
   static HRESULT Save(KIVDocument* document);
-  /// The document moves to the new file, replacing what is there, and keeps its identifiers. With a
-  /// format ("txt", "wrl" ...) an export is written and the document stays what it was; an export
-  /// never replaces the file of an open document.
+  /// The document moves to the new file, replacing what is there, and keeps its identifiers. The
+  /// path has the ending of its type, or none. With a format ("txt", "wrl" ...) an export is
+  /// written and the document stays what it was; an export never replaces the file of an open
+  /// document.
   static HRESULT SaveAs(KIVDocument* document, const KIVUnicodeString& path,
                         const char* format = "");
   /// Writes a copy, replacing what is there. The document stays what it was, and no other one is

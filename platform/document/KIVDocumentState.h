@@ -52,6 +52,7 @@ struct KIVDocumentState final : KIVFeatureHost {
   KIVDocumentFile file;
   KIVUnicodeString readFrom;  ///< The file being read: links are relative to its folder.
   KIVUnicodeString savingAs;  ///< The path that a save under way will give it.
+  KIVUnicodeString usedIn;    ///< The folder of the last document that had used it and has closed.
   KIVUnicodeString behind;    ///< KIVDocId::FileBehind of its path; KIVDocumentTable sets it.
   long long modified = 0;
   int dirty = 0;             ///< See KIVDocument::GetDirty.

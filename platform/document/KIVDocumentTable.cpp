@@ -232,7 +232,10 @@ void KIVDocumentTable::Close(KIVDocument& document) {
     (void)kiv_document::Guarded([&] { state.store.Close(); });
 
     for (const KIVPointedDocument& entry : state.pointed) {
-      if (entry.Target() && !state.IsClipboard()) m_abandoned.push_back(entry.Target());
+      if (!entry.Target() || state.IsClipboard()) continue;
+      if (state.isSaved)
+        entry.Target()->State().usedIn = KIVDocId::FolderOf(document.StorageName());
+      m_abandoned.push_back(entry.Target());
     }
     state.pointed.Withdraw();
     KIVPointedDocument::UnbindAllFrom(document);

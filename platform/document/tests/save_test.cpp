@@ -98,6 +98,9 @@ TEST_F(Saving, PutsANewDocumentBesideOneThatUsesIt) {
   inLine->remove(0);
   ASSERT_EQ(Services::Save(nut), S_OK);
   EXPECT_EQ(nut->StorageName(), PathOf("Nut"));
+  ASSERT_EQ(Services::Remove(line), S_OK);
+  ASSERT_EQ(Services::Save(motor), S_OK);
+  EXPECT_EQ(motor->StorageName(), PathOf("Motor"));
 }
 
 TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
@@ -121,7 +124,7 @@ TEST_F(Saving, NeverReplacesTheFileOfAnotherDocument) {
   Use(line, New("Twin"));
   EXPECT_EQ(LastError(Services::SaveAs(line, PathOf("Line"))), "ERR_2006");
   EXPECT_FALSE(folder.Has("Twin.Test"));
-  EXPECT_EQ(TakeErrors(), Names(4, "ERR_2006"));
+  EXPECT_EQ(TakeErrors(), Names(2, "ERR_2006"));  // for two files
 }
 
 TEST_F(Saving, ASymbolicLinkIsTheFileThatItLeadsTo) {
@@ -164,12 +167,17 @@ TEST_F(Saving, WritesNoFileThatItsSuffixWouldKeepFromOpening) {
     EXPECT_EQ(LastError(Services::SaveCopy(a, folder.File(name))), "ERR_2015");
     EXPECT_FALSE(folder.Has(name));
   }
+  // Whoever saves it under such a name expects another format.
+  EXPECT_EQ(LastError(Services::SaveAs(a, folder.File("A.step"))), "ERR_2015");
   EXPECT_TRUE(a->GetDirty());
 
-  ASSERT_EQ(Services::SaveAs(a, folder.File("A.backup")), S_OK);
+  // A backup may be opened, and then saved as what it is.
+  ASSERT_EQ(Services::SaveCopy(a, folder.File("A.backup")), S_OK);
   KIVResetSession();
   KIVDocument* opened = nullptr;
   EXPECT_EQ(Services::Open(folder.File("A.backup"), opened), S_OK);
+  EXPECT_EQ(Services::Save(opened), S_OK);
+  EXPECT_EQ(Services::SaveAs(opened, folder.File("A.backup")), S_OK);
 }
 
 TEST_F(Saving, AFolderThatIsMissingIsToldAsTheReason) {
