@@ -79,8 +79,10 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
 }
 
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product) {
-  if (!product) return nullptr;
-  const KIVBaseUnknown* const stored = PrdMainBagToRead(product);
+  return product ? PrdMainBagOf(product, PrdMainBagToRead(product)) : nullptr;
+}
+
+KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored) {
   // The cache draws parts whose documents are closed. Their main bags are not loaded either, so the
   // product answers for them.
   const bool isProduct = stored ? IsServedByTheProduct(stored)

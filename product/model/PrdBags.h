@@ -25,6 +25,8 @@ KIVIProductRep_var GetBagOfReps(const KIVIProduct_var& product, const KIVRepMode
 
 /// The main bag; empty when there is none, or no product.
 KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product);
+/// The main bag of a product whose PrdMainBagToRead is known; `stored` may be null.
+KIVIProductRep_var PrdMainBagOf(const KIVIProduct_var& product, const KIVBaseUnknown* stored);
 
 /// The stored feature of the main bag. Borrowed; may be null.
 KIVBaseUnknown* PrdMainBagFeatureOf(const KIVBaseUnknown* product);

@@ -305,14 +305,16 @@ class KIVProductExt : public KIVSpecObjectExt,
   void ForgetFormerName(const KIVUnicodeString& name);
   /// The representation of that name, made when missing; empty without a main bag.
   KIVIPrdRepresentation_var GetAndSetRep(const KIVUnicodeString& name, bool& isNew);
-  int CountStoredReps();
   KIVIPrdRepresentation_var GetStoredDefaultRep(const KIVBaseUnknown_var& bag);
-  KIVIPrdRepresentation_var DefaultRep();
+  // A part in a million places asks these, so they take the bag that PrdMainBagToRead has found.
+  bool OwnsBag(const KIVBaseUnknown* bag) const;
+  int CountReps(const KIVBaseUnknown* bag);
+  KIVIPrdRepresentation_var DefaultRepIn(const KIVBaseUnknown_var& bag);
   /// Whether the document says which representation the next open shows.
-  bool HasStoredChoice();
+  bool HasStoredChoice(const KIVBaseUnknown* bag) const;
   /// The representation that the next open would show: the stored choice, which can be to show
   /// none, or else the default one.
-  KIVIPrdRepresentation_var RepOnOpen();
+  KIVIPrdRepresentation_var RepOnOpen(const KIVBaseUnknown_var& bag);
   /// The steps of SetActiveRep: the first deactivates the other representations, unless several may
   /// be active; the second activates the wanted one.
   void LeaveOtherReps();
@@ -394,8 +396,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Activates the stored or the default representation, even if shape or product were switched
   /// off. With `atOnce`, also activates shapes that the settings would delay.
   void ReinitShapeActivation(bool atOnce = false);
-  /// Activates the representations that the next open would show.
-  void ActivateAsOnOpen();
+  /// Activates the representations that the next open would show. `bag` is PrdMainBagToRead.
+  void ActivateAsOnOpen(const KIVBaseUnknown_var& bag);
   void RecordShapeStatus(PrdShapeStatus status);
   /// Notes for the open scene, or else for the product, whether the user has hidden some
   /// representations.

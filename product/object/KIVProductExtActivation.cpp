@@ -181,8 +181,9 @@ void KIVProductExt::ShowAsOnOpen() {
   const bool isSettled = m_shapeStatus != PrdShapeUnset || (m_isConnected && m_isActive);
   if (!isSettled || m_hasPutOffShapes || !GetReferenceProduct()) return;
   if (m_isChosen && !HasLostOneOf(m_activeReps)) return;
-  const bool isDefault = m_activeReps.Size() == 1 && m_activeReps[1] == DefaultRep();
-  if (isDefault && !HasStoredChoice()) return;
+  const KIVBaseUnknown_var stored = PrdMainBagToRead(this);
+  const bool isDefault = m_activeReps.Size() == 1 && m_activeReps[1] == DefaultRepIn(stored);
+  if (isDefault && !HasStoredChoice(stored)) return;
 
   const PrdShownShapes before = GetShownShapes();
   (void)RemoveAllActiveReps();
@@ -258,15 +259,16 @@ void KIVProductExt::ReinitShapeActivation(bool atOnce) {
   // Asked first, since this may upgrade the data of the product.
   const bool isPresentVersion = GetPrdVersion() == KIVPrdVersion3;
   const KIVIProduct_var self = Self();
-  const KIVIProductRep_var bag = PrdMainBagOf(self);
-  const bool hasShape = isPresentVersion ? bag && GetSize() > 0 : IsAssociatedToShape(-1);
+  const KIVBaseUnknown_var stored = PrdMainBagToRead(this);
+  const KIVIProductRep_var bag = PrdMainBagOf(self, stored);
+  const bool hasShape = isPresentVersion ? bag && CountReps(stored) > 0 : IsAssociatedToShape(-1);
   if (!hasShape) return;
   if (!atOnce && WaitsForItsShapes(self)) {
     // Shapes that are shown already are not put off.
     m_hasPutOffShapes = m_activeReps.IsEmpty() && KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
     KIVPSPlixorServices::ShapeActivationforYBT(bag);
   } else if (isPresentVersion) {
-    ActivateAsOnOpen();
+    ActivateAsOnOpen(stored);
   }
 
   if (const KIVITransientModel_var scene = TransientModel()) {
@@ -301,7 +303,7 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   const bool isFollowed = !HasChoiceOfScene();
   if (isFollowed) RecordShapeStatus(PrdShapeUnset);  // a scene may have put off shapes too
   const KIVScopedValue<bool> itself(m_isBehindScene, true);
-  ActivateAsOnOpen();
+  ActivateAsOnOpen(PrdMainBagToRead(this));
   const KIVListValKIVBaseUnknown_var active = MainActiveReps();
   RecordShapeStatus(active.IsEmpty() ? PrdShapeInactive : PrdShapeActive);
   for (const KIVIPrdRepresentation_var shown : active) {
@@ -309,13 +311,13 @@ void KIVProductExt::ShowPutOffShapes(unsigned char atOnce) {
   }
 }
 
-void KIVProductExt::ActivateAsOnOpen() {
+void KIVProductExt::ActivateAsOnOpen(const KIVBaseUnknown_var& bag) {
   const bool showsAll = KIVPSCmdAvailabilityService::IsValidProdForMultiRep(Self()) &&
                         KIVPSPlixorServices::GetFlagForMultiRep();
   // An unloaded part has no stored representations, and is drawn from the cache.
   const auto several = showsAll ? StoredReps() : KIVListValKIVBaseUnknown_var();
-  if (several.IsEmpty() || HasStoredChoice()) {
-    if (const KIVIPrdRepresentation_var shown = RepOnOpen()) {
+  if (several.IsEmpty() || HasStoredChoice(bag)) {
+    if (const KIVIPrdRepresentation_var shown = RepOnOpen(bag)) {
       LeaveOtherReps();
       (void)Activate(shown);
     }

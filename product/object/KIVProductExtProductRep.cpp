@@ -222,13 +222,15 @@ void KIVProductExt::LoadForRep(const KIVUnicodeString& name) {
   if (!name.IsEmpty() && name != kDefault && HasVirtualRep()) (void)PrdLoadedReferenceOf(this);
 }
 
-int KIVProductExt::CountStoredReps() {
-  return KIVSpecStructure::SizeOf(PrdMainBagToRead(this), kPrdKeys.PRDBAGREP_Reps);
+int KIVProductExt::GetSize() { return CountReps(PrdMainBagToRead(this)); }
+
+int KIVProductExt::CountReps(const KIVBaseUnknown* bag) {
+  const int stored = KIVSpecStructure::SizeOf(bag, kPrdKeys.PRDBAGREP_Reps);
+  return stored > 0 ? stored : HasVirtualRep();
 }
 
-int KIVProductExt::GetSize() {
-  const int stored = CountStoredReps();
-  return stored > 0 ? stored : HasVirtualRep();
+bool KIVProductExt::OwnsBag(const KIVBaseUnknown* bag) const {
+  return bag && KIVSpecStructure::FatherOf(bag) == GetImpl();
 }
 
 KIVListValKIVUnicodeString* KIVProductExt::ListShapeRep() {
@@ -252,17 +254,18 @@ KIVIPrdRepresentation_var KIVProductExt::GetStoredDefaultRep(const KIVBaseUnknow
 }
 
 HRESULT KIVProductExt::GetDefaultRep(KIVIPrdRepresentation_var& representation) {
-  representation = DefaultRep();
+  representation = DefaultRepIn(PrdMainBagToRead(this));
   return representation ? S_OK : E_FAIL;
 }
 
-KIVIPrdRepresentation_var KIVProductExt::DefaultRep() {
+KIVIPrdRepresentation_var KIVProductExt::DefaultRepIn(const KIVBaseUnknown_var& bag) {
   KIVIPrdRepresentation_var representation;
-  if (CountStoredReps() > 0) {
-    const KIVBaseUnknown_var bag = MainBagFeature();
-    representation = GetStoredDefaultRep(bag);
+  if (KIVSpecStructure::SizeOf(bag, kPrdKeys.PRDBAGREP_Reps) > 0) {
+    // Each place shows a copy of the representation, which lies in a bag of its own.
+    const KIVBaseUnknown_var own = OwnsBag(bag) ? bag : MainBagFeature();
+    representation = GetStoredDefaultRep(own);
     if (!representation) {
-      representation = KIVSpecStructure::ElementAt(bag, kPrdKeys.PRDBAGREP_Reps, 1);
+      representation = KIVSpecStructure::ElementAt(own, kPrdKeys.PRDBAGREP_Reps, 1);
     }
   }
   if (!representation && HasVirtualRep()) representation = MakeVirtualRep();
@@ -593,26 +596,26 @@ HRESULT KIVProductExt::RemoveAllActiveReps() {
 HRESULT KIVProductExt::SetActiveRep(const KIVUnicodeString& name) {
   if (name.IsEmpty()) return RemoveAllActiveReps();
   LeaveOtherReps();
-  if (name == kDefault) return Activate(DefaultRep());
+  if (name == kDefault) return Activate(DefaultRepIn(PrdMainBagToRead(this)));
   KIVIPrdRepresentation_var representation;
   GetRep(name, representation, /*fallback=*/1);
   const HRESULT result = Activate(representation);
-  const bool isOther = SUCCEEDED(result) && representation != RepOnOpen();
+  const bool isOther = SUCCEEDED(result) && representation != RepOnOpen(PrdMainBagToRead(this));
   if (isOther && !TransientModel()) SetChosen(true);
   return result;
 }
 
-bool KIVProductExt::HasStoredChoice() {
-  return KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdOwnMainBagOf(this));
+bool KIVProductExt::HasStoredChoice(const KIVBaseUnknown* bag) const {
+  return OwnsBag(bag) && KIVPrdRealPrivateServices::IsActivationStatePersistent(bag);
 }
 
-KIVIPrdRepresentation_var KIVProductExt::RepOnOpen() {
-  if (!HasStoredChoice()) return DefaultRep();
-  const KIVUnicodeString chosen = PrdChosenRepName(Self(), PrdOwnMainBagOf(this));
+KIVIPrdRepresentation_var KIVProductExt::RepOnOpen(const KIVBaseUnknown_var& bag) {
+  if (!HasStoredChoice(bag)) return DefaultRepIn(bag);
+  const KIVUnicodeString chosen = PrdChosenRepName(Self(), bag);
   KIVIPrdRepresentation_var representation;
   // The chosen representation may have been removed while this document was closed.
   const bool isThere = chosen.IsEmpty() || GetRep(chosen, representation, /*fallback=*/1);
-  return isThere ? representation : DefaultRep();
+  return isThere ? representation : DefaultRepIn(bag);
 }
 
 void KIVProductExt::LeaveOtherReps() {
