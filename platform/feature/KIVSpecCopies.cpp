@@ -114,6 +114,18 @@ void KIVSpecCopies::SingleOut(KIVISpecObject* copy) {
   if (Feature* const feature = AsFeature(copy)) kiv_feature::SingleOut(*feature);
 }
 
+void KIVSpecCopies::KeepSingledOut(KIVISpecObject* object,
+                                   const std::function<bool(const KIVBaseUnknown_var&)>& isNeeded) {
+  if (Feature* const feature = AsFeature(object)) {
+    (void)kiv_feature::KeepSingledOut(*feature, [&](Feature& copy) { return isNeeded(&copy); });
+  }
+}
+
+bool KIVSpecCopies::IsSingledOut(const KIVBaseUnknown* copy) {
+  const Feature* const feature = AsFeature(copy);
+  return feature && feature->isSingledOut;
+}
+
 KIVListValKIVISpecObject_var KIVSpecCopies::ListTelling(const KIVBaseUnknown* fatherObject,
                                                         KIVISpecAttrKey* key) {
   return ListElements(fatherObject, AsKey(key),

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/feature/KIVISpecObject.h"
 
 /// An instance shows a *copy* of everything that its reference owns. A copy is made when it is
@@ -35,6 +37,13 @@ struct KIVSpecCopies {
   /// Call this when a program has to tell this copy of something that it need not tell most others.
   /// KIVSpecListAllSingledOut gives the copy from then on.
   static void SingleOut(KIVISpecObject* copy);
+  /// Ends SingleOut for those copies made from the feature, at any level, for which `isNeeded` is
+  /// false. It must change no feature. Copies that have anything of their own are not asked about,
+  /// and stay singled out. Costs by those that were.
+  static void KeepSingledOut(KIVISpecObject* feature,
+                             const std::function<bool(const KIVBaseUnknown_var&)>& isNeeded);
+  /// Whether KIVSpecListAllSingledOut gives the copy.
+  static bool IsSingledOut(const KIVBaseUnknown* copy);
   /// The father's own elements, and those copies that have anything of their own, stored or noted
   /// (see Note), at any level below them. A view makes many other copies, which are left out.
   static KIVListValKIVISpecObject_var ListTelling(const KIVBaseUnknown* father,

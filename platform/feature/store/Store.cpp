@@ -278,6 +278,23 @@ void SingleOut(Feature& feature) {
   SingleOutWithReferences(feature.isCopy ? &feature : feature.reference);
 }
 
+bool KeepSingledOut(Feature& feature, const std::function<bool(Feature&)>& isNeeded) {
+  if (!feature.isSingledOut) return false;
+  bool stays = feature.isCopy && (feature.wasNumbered || feature.isNoted);
+  if (feature.instances) {
+    InstanceList::Hint hint;
+    std::int64_t serial = 0;
+    while (Feature* const next = feature.instances->alive.From(serial, hint)) {
+      serial = next->serial + 1;
+      stays |= KeepSingledOut(*next, isNeeded) || !next->isCopy;
+    }
+    // One that was removed may come back, with its mark.
+    feature.instances->others.ForEach([&](const Feature& each) { stays |= each.isSingledOut; });
+  }
+  feature.isSingledOut = stays || (feature.isCopy && isNeeded(feature));
+  return feature.isSingledOut;
+}
+
 void SetReference(Feature& feature, Feature* reference) {
   Feature* const old = feature.reference;
   if (old == reference) return;

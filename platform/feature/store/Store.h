@@ -3,6 +3,7 @@
 // What a document holds, and the bookkeeping of what is stored in it.
 
 #include <deque>
+#include <functional>
 #include <set>
 #include <unordered_map>
 
@@ -136,6 +137,10 @@ void NoteTelling(Feature& feature);
 /// over instances finds the few copies that matter to it, and need not look at a million others.
 /// Also done for each copy that is numbered or noted. SetReference sees to later elements.
 void SingleOut(Feature& feature);
+/// Takes `isSingledOut` from those copies made from the feature that are neither numbered nor noted
+/// and for which `isNeeded` is false, and from all that is then marked for no other copy. Answers
+/// whether the feature itself still has it.
+bool KeepSingledOut(Feature& feature, const std::function<bool(Feature&)>& isNeeded);
 /// The list of instances in which its reference keeps the feature: `alive` or `others`.
 InstanceList& ListAmongInstances(const Feature& feature);
 

@@ -90,6 +90,10 @@ TEST_F(Products, AnAssemblyUsedTwiceShowsCopiesOnDemand) {
     KIVSpecCopies::SingleOut(c);
     EXPECT_THAT(PathsOf(KIVSpecListAllSingledOut(bolt)),
                 ElementsAre("Pump/Bolt.1", c.Path(), "Pump/Bolt.2"));
+    KIVSpecCopies::KeepSingledOut(bolt, [&](const KIVBaseUnknown_var& copy) { return copy == c; });
+    EXPECT_TRUE(KIVSpecCopies::IsSingledOut(c));
+    KIVSpecCopies::KeepSingledOut(bolt, [](auto&) { return false; });
+    EXPECT_EQ(PathsOf(KIVSpecListAllSingledOut(bolt)).size(), 2u);
     EXPECT_EQ(Node(KIVSpecCopies::GetCopy(pump1, bolt1)).Path(), "Line/Pump.1/Bolt.1");
     EXPECT_EQ(Node(KIVSpecCopies::GetCounterpart(pump2, bolt1)), c);
     EXPECT_FALSE(KIVSpecCopies::GetCounterpart(pump2, pump1));
