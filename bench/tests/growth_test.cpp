@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <optional>
 
 #include "bench/Allocations.h"
 #include "platform/document/KIVDocumentServices.h"
@@ -22,6 +23,7 @@
 #include "platform/system/KIVSlabs.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "product/bom/KIVAsmBom.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmBom.h"
@@ -308,30 +310,81 @@ Work LoadAComponent(Machine& machine) {
 }
 
 /// One cell of joined parts among others that hold the same parts, all on view and drawn by the
-/// cache.
-Work LoadACellAndLetItGo(Machine& machine) {
-  const auto folder = std::make_shared<TemporaryFolder>();
-  const TestAssembly plant("Plant"), cell("Cell"), other("Other");
-  const KIVIPrdDiscipline_var discipline = cell.Root()->GetDiscipline("ASMGEOMETRY", true);
-  for (const TestPart& part : {machine.bolt, machine.screw}) {
-    const KIVILinkableObject_var face =
-        KIVShapeServices::FindElement(part.AddBox(1, 1, 1), "Face.1");
-    const KIVIConnection_var joint = discipline->CreateConnection("", nullptr, nullptr);
-    for (const char* const end : {"First", "Second"}) {
-      joint->AddConnector(cell.Add(cell.Root(), part)->AddConnector(face, nullptr), end);
+/// cache. Each counts as a place of the work.
+class Plant {
+ public:
+  explicit Plant(Machine& machine) {
+    const TestAssembly plant("Plant"), cell("Cell"), other("Other");
+    const KIVIPrdDiscipline_var discipline = cell.Root()->GetDiscipline("ASMGEOMETRY", true);
+    for (const TestPart& part : {machine.bolt, machine.screw}) {
+      const KIVILinkableObject_var face =
+          KIVShapeServices::FindElement(part.AddBox(1, 1, 1), "Face.1");
+      const KIVIConnection_var joint = discipline->CreateConnection("", nullptr, nullptr);
+      for (const char* const end : {"First", "Second"}) {
+        joint->AddConnector(cell.Add(cell.Root(), part)->AddConnector(face, nullptr), end);
+      }
+      other.Add(other.Root(), part);
     }
-    other.Add(other.Root(), part);
+    plant.Add(plant.Root(), cell);
+    for (std::size_t i = 0; i < machine.bolts.size(); ++i) {
+      plant.Add(plant.Root(), i % 2 ? other : cell);
+    }
+    plant.Save(m_folder);
+    CloseAllDocuments();
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+    TestAssembly::Open(plant.Path());
+    m_view.emplace(plant.Root());
+    m_cell = plant.Find("Cell.1");
   }
-  plant.Add(plant.Root(), cell);
-  for (std::size_t i = 0; i < machine.bolts.size(); ++i) plant.Add(plant.Root(), other);
-  plant.Save(*folder);
-  CloseAllDocuments();
-  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
-  TestAssembly::Open(plant.Path());
-  return [folder, view = std::make_shared<ShownRoot>(plant.Root()),
-          one = plant.Find("Cell.1")]() mutable {
-    Must(KIVPrdLoadServices::Load(one));
-    Must(KIVIPrdWorkMode_var(one)->ChangeWorkMode("VisuMode"));
+
+  void LoadTheCellAndLetItGo(const char* mode = "ProdMode") {
+    Must(KIVPrdLoadServices::Load(m_cell));
+    Must(KIVIPrdWorkMode_var(m_cell)->ChangeWorkMode(mode));
+    Must(KIVIPrdWorkMode_var(m_cell)->ChangeWorkMode("VisuMode"));
+  }
+
+ private:
+  const TemporaryFolder m_folder;
+  std::optional<ShownRoot> m_view;
+  KIVIProduct_var m_cell;
+};
+
+Work LoadACellAndLetItGo(Machine& machine) {
+  return [plant = std::make_shared<Plant>(machine)] { plant->LoadTheCellAndLetItGo(); };
+}
+
+Work EditACellAndLetItGo(Machine& machine) {
+  return [plant = std::make_shared<Plant>(machine)] { plant->LoadTheCellAndLetItGo("EditMode"); };
+}
+
+/// A part has been changed, so each of its places has shown the part itself until it was saved.
+Work LoadACellWhosePartsWereSaved(Machine& machine) {
+  const auto plant = std::make_shared<Plant>(machine);
+  KIVDocument* part = nullptr;
+  Must(KIVDocumentServices::Open(machine.bolt.Path(), part));
+  machine.application.Do([&] { machine.bolt.AddBox(2, 2, 2); });
+  Must(KIVDocumentServices::Save(part));
+  return [=] { plant->LoadTheCellAndLetItGo(); };
+}
+
+/// It shows its edits wherever it is, and stays loaded.
+Work LoadACellWithAnEditedPart(Machine& machine) {
+  const auto plant = std::make_shared<Plant>(machine);
+  KIVDocument* part = nullptr;
+  Must(KIVDocumentServices::Open(machine.bolt.Path(), part));
+  machine.application.Do([&] { machine.bolt.AddBox(2, 2, 2); });
+  return [=] { plant->LoadTheCellAndLetItGo(); };
+}
+
+Work LoadACellWhileAProgramListens(Machine& machine) {
+  const auto listener = std::make_shared<KIVEventSubscriber>();
+  for (const char* const news :
+       {"KIVPrdProductAddedNotification", "KIVPrdProductRemovedNotification",
+        "KIVPrdSetWorkModeNotification"}) {
+    AddCallback(&*listener, KIVPrdGetRootEventDispatcher(), news, [](auto...) {});
+  }
+  return [&, listener, plant = std::make_shared<Plant>(machine)] {
+    machine.application.Do([&] { plant->LoadTheCellAndLetItGo(); });
   };
 }
 
@@ -576,6 +629,10 @@ TEST(Growth, OneChangeCostsTheSameAmongMany) {
       {"unload a part", UnloadAPart},
       {"load a component", LoadAComponent},
       {"load a cell and let it go", LoadACellAndLetItGo},
+      {"edit a cell and let it go", EditACellAndLetItGo},
+      {"load a cell whose parts were saved", LoadACellWhosePartsWereSaved},
+      {"load a cell with an edited part", LoadACellWithAnEditedPart},
+      {"load a cell while a program listens", LoadACellWhileAProgramListens},
   };
   for (const auto& [what, prepare] : operations) {
     const double few = RequestsFor(prepare, kFew), many = RequestsFor(prepare, kMany);

@@ -54,7 +54,7 @@ struct KnownStamps {
     unsigned long drawingWithout = 0;
     // Whether a visualization file was up to date once, perhaps for a former state of the document.
     bool hadFile = false;
-    // Whether that was so for a former state.
+    // Whether that was so for a former state, and something may still show it.
     bool hadFormerFile = false;
 
     bool IsOfThisDrawing() const { return drawing != 0 && drawing == KIVDrawing::Current(); }
@@ -361,6 +361,13 @@ bool KIVVisualizationFile::WasReplaced(KIVIDocId* document) {
   const auto& all = KIVSessionState<KnownStamps>().ofDocument;
   const auto entry = document ? all.find(document->GetIdentifier()) : all.end();
   return entry != all.end() && entry->second.hadFormerFile;
+}
+
+void KIVVisualizationFile::NoteFormerUnused(KIVIDocId* document) {
+  auto& all = KIVSessionState<KnownStamps>().ofDocument;
+  if (const auto entry = all.find(document->GetIdentifier()); entry != all.end()) {
+    entry->second.hadFormerFile = false;
+  }
 }
 
 KIVDocument* KIVVisualizationFile::Open(KIVIDocId* document,

@@ -65,9 +65,10 @@ class KIVVisualizationFile {
 
   /// The visualization file as an open document; null when it is not open.
   static KIVDocument* GetInSession(KIVIDocId* document);
-  /// Whether a former state of the document has had a visualization file in this session. Something
-  /// may still be drawn from that one.
+  /// Whether a former state of the document has had a visualization file in this session, from
+  /// which something may still be drawn. Until NoteFormerUnused.
   static bool WasReplaced(KIVIDocId* document);
+  static void NoteFormerUnused(KIVIDocId* document);
   /// Opens the visualization file when it isn't open. Makes it again when it was up to date before
   /// in this session; that opens the document in passing, at most once in a KIVDrawing. When the
   /// part has a further representation of that name, the file of that representation is opened.

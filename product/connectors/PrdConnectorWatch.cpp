@@ -37,10 +37,11 @@ bool IsConnectorFeature(const KIVIConnector_var& connector) {
   return connector && connector->Answers<KIVEPrdConnectorCalls>();
 }
 
-/// Queues the users of the connector and of all its instances.
+/// Queues the users of the connector and of its instances. A connection that only shows that of an
+/// assembly below goes out of date with it, and is not told.
 void QueueUsers(const KIVIConnector_var& connector, bool on, KIVNotification* notification) {
   KIVConnectorEventDispatcher* const dispatcher = KIVGetConnectorEventDispatcher();
-  PrdForEachInstance(connector, [&](const KIVIConnector_var& instance) {
+  PrdForEachSingledOut(connector, [&](const KIVIConnector_var& instance) {
     if (!instance) return;
     if (!KIVPrdDevelFlags::ActivateNewCBForModeChange()) {
       if (const KIVIPrsConnectorAdv_var watch{instance}) watch->SetFrozen(false);

@@ -24,6 +24,7 @@
 #include "product/errors/PrdErrors.h"
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
+#include "product/events/PrdRedraw.h"
 #include "product/interfaces/KIVICstChanged.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -31,6 +32,7 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/PrdLoadChange.h"
+#include "product/loading/PrdPictures.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdWorkModeServices.h"
@@ -104,11 +106,26 @@ void DrawShapes(const KIVListPtrKIVDocument& documents) {
   }
 }
 
+void ShowPlacesOf(const KIVISpecObject_var& design) {
+  const KIVDrawing drawing;
+  for (const KIVIProduct_var& instance : PrdListShownPlaces(design)) {
+    if (PrdHasKeptPicture(instance)) {
+      PrdRedraw(instance);
+    } else {
+      PrdShowComponentsAnew({instance});
+      KIVProductExtCalls_var(instance)->ShowAsOnOpen();
+    }
+  }
+  if (PrdPlacesShowItsPicture(design)) {
+    PrdTellOfKeptPictures(TakeAll(KIVSpecListInstances(design)), /*hasCome=*/true);
+  }
+}
+
 /// Shows the loaded reference of `feature` and all below it, wherever a view has an instance of it.
 /// Does so once for each reference: `seen` lists those that are done, and `known` has the same
-/// objects for a fast search.
+/// objects for a fast search. Documents for which `wasPresent` is true have been shown before.
 HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& seen,
-                   ObjectSet& known) {
+                   ObjectSet& known, const std::function<bool(KIVDocument*)>& wasPresent) {
   if (!feature) return E_UNEXPECTED;
   const KIVIProduct_var product(feature);
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
@@ -118,20 +135,10 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
   if (!known.insert(design).second) return S_FALSE;
   seen.Append(design);
 
-  const KIVDrawing drawing;
-  KIVListValKIVBaseUnknown_var kept;
-  for (const KIVIProduct_var& instance : PrdListShownPlaces(design)) {
-    if (PrdHasKeptPicture(instance)) {
-      kept.Append(instance);
-    } else {
-      PrdShowComponentsAnew({instance});
-      KIVProductExtCalls_var(instance)->ShowAsOnOpen();
-    }
-  }
-  PrdTellOfKeptPictures(kept, /*hasCome=*/true);
+  if (!wasPresent(PrdDocumentOf(design))) ShowPlacesOf(design);
   if (!reference) return S_OK;
   for (const KIVBaseUnknown_var& child : ComponentsOf(reference)) {
-    (void)ShowLoaded(child, seen, known);
+    (void)ShowLoaded(child, seen, known, wasPresent);
   }
   return S_OK;
 }
@@ -189,11 +196,10 @@ class Loader {
       result = Load(product);
     });
     for (const KIVIProduct_var& reference : m_toAnnounce) {
-      if (reference->IsNull() || !HaveConnectors(reference)) continue;
       // Connections that only show those of an assembly below go out of date with these.
-      const auto forEach =
-          PrdPlacesShowItsPicture(reference) ? PrdForEachPlaceThatDiffers : PrdForEachInstance;
-      forEach(reference, TellConnections);
+      if (!reference->IsNull() && HaveConnectors(reference)) {
+        PrdForEachPlaceToTell(reference, TellConnections);
+      }
     }
     PrdEmptyUndo(KIVDiaNoEngine::GetNoEngine());
     return result;
@@ -228,7 +234,9 @@ class Loader {
     if (IsRefused(product)) return result;
     if (const KIVIProduct_var reference = product->GetReferenceProduct()) {
       m_loaded.insert(reference);
-      m_toAnnounce.push_back(reference);
+      const bool isNew =
+          isDrawnByCache || !KIVPrdNewVisuMode() || !WasPresent(PrdDocumentOf(reference));
+      if (isNew) m_toAnnounce.push_back(reference);
     }
     return result;
   }
@@ -255,7 +263,8 @@ class Loader {
           result = Load(component);
         }
       }
-      (void)ShowLoaded(feature, m_seen, m_shown);
+      (void)ShowLoaded(feature, m_seen, m_shown,
+                       [this](KIVDocument* document) { return WasPresent(document); });
       if (!reference) return;
       KIVListValKIVISpecObject_var loaded{reference};
       (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded);
@@ -392,7 +401,7 @@ void KIVPrdLoadServices::NewLoadPrincipal(KIVListValKIVBaseUnknown_var* products
 HRESULT KIVPrdLoadServices::NewVisualizeAfterLoad(KIVISpecObject* feature,
                                                   KIVListValKIVBaseUnknown_var& seen) {
   ObjectSet known(seen.begin(), seen.end());
-  return ShowLoaded(feature, seen, known);
+  return ShowLoaded(feature, seen, known, [](KIVDocument*) { return false; });
 }
 
 void KIVPrdLoadServices::ForceRefLoad(KIVISpecObject* feature) {

@@ -26,6 +26,7 @@
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdModeChangeVisitors.h"
+#include "product/loading/PrdPictures.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdHash.h"
@@ -45,6 +46,7 @@ struct KIVPrdUnloadData {
   /// Products that are drawn from the visualization file of the document. That file stays. Not all
   /// of them: see PrdListShownPlaces.
   KIVListValKIVBaseUnknown_var pictures;
+  bool keepsPictures = false;               ///< There are such products.
   KIVListValKIVBaseUnknown_var components;  ///< Those that are made from the document's product.
   KIVListPtrKIVDocument users;              ///< Documents whose product link to it was removed.
   KIVListValKIVBaseUnknown_var unwatched;   ///< The products whose connectors stopped watching.
@@ -89,24 +91,17 @@ void Hide(const KIVIProduct_var& instance) {
 }
 
 void HideProducts(const KIVIProduct_var& root, KIVPrdUnloadData& data) {
-  const bool isCurrent = KIVVisualizationFile::GetInSession(data.document->GetDocId());
+  data.keepsPictures = KIVVisualizationFile::GetInSession(data.document->GetDocId());
   data.components = TakeAll(KIVSpecListInstances(KIVISpecObject_var(root)));
   for (const KIVIProduct_var& instance :
-       isCurrent ? PrdListShownPlaces(root) : PrdListVisualizableInstances(root)) {
-    const bool staysAsItIs = isCurrent && PrdHasKeptPicture(instance);
+       data.keepsPictures ? PrdListShownPlaces(root) : PrdListVisualizableInstances(root)) {
+    const bool staysAsItIs = data.keepsPictures && PrdHasKeptPicture(instance);
     (staysAsItIs ? data.pictures : data.instances).Append(instance);
   }
-  PrdTellOfKeptPictures(data.pictures, /*hasCome=*/false);
+  if (data.keepsPictures) PrdTellOfKeptPictures(data.components, /*hasCome=*/false);
   for (int position = data.instances.Size(); position >= 1; --position) {
     Hide(data.instances[position]);
   }
-}
-
-/// The places that may have to do something when the document of the product goes.
-void ForEachPlace(const KIVIProduct_var& product,
-                  const std::function<void(const KIVBaseUnknown_var&)>& visit) {
-  PrdPlacesShowItsPicture(product) ? PrdForEachPlaceThatDiffers(product, visit)
-                                   : PrdForEachInstanceInUse(product, visit);
 }
 
 /// Makes the connectors on the products and their instances stop watching their geometry. Answers
@@ -123,7 +118,7 @@ KIVListValKIVBaseUnknown_var StopConnectorWatches(const KIVListValKIVBaseUnknown
       modes.Insert(&records.emplace_back(record));
       products.Append(record.product);
     }
-    ForEachPlace(product, [&](const KIVBaseUnknown_var& each) {
+    PrdForEachPlaceToTell(product, [&](const KIVBaseUnknown_var& each) {
       if (each != product) products.Append(each);
     });
   }
@@ -156,8 +151,10 @@ void Prepare(KIVDocument* document, const KIVListValKIVBaseUnknown_var& shapeles
     const bool isPlaced = KIVISpecObject_var(root)->GetNumberOfInstances() > 0;
     if (data.isPart && isPlaced && KIVPrdNewVisuMode()) PrdKeepVisualizationFile(document);
     LogUnload(root, unload.wasAutoSaveRecording);
+    PrdFindPlacesThatDiffer(root);
     HideProducts(root, data);
-    ForEachPlace(root, [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
+    PrdForEachPlaceToTell(root,
+                          [&](const KIVIProduct_var& each) { unload.instances.Append(each); });
     KIVListValKIVBaseUnknown_var structure = TakeList(root->GetAllChildren("KIVIProduct"));
     structure.Append(root);
     data.unwatched = StopConnectorWatches(structure);
@@ -175,7 +172,7 @@ void AddThoseThatTurned(KIVPrdUnloadData& data) {
   std::vector<KIVISpecObject_var> turned;
   for (const KIVISpecObject_var component : data.components) {
     if (component->IsNull()) continue;
-    PrdForEachPlaceThatDiffers(component, [&](const KIVISpecObject_var& place) {
+    PrdForEachSingledOut(component, [&](const KIVISpecObject_var& place) {
       if (!PrdGetVirtualRep(place) && PrdIsRootOnView(place->GetRootFather())) {
         turned.push_back(place);
       }
@@ -203,12 +200,11 @@ void Finish(KIVPrdUnloadData& data) {
     PrdShowComponentsAnew(data.instances);
   }
   KIVPrdLoadServices::RefreshNavigation(&data.instances);
-  KIVListValKIVBaseUnknown_var kept;
   if (isDrawnByCache) AddThoseThatTurned(data);
   for (const KIVIProduct_var picture : data.pictures) {
     if (picture->IsNull()) continue;
     if (PrdGetVirtualRep(picture)) {
-      kept.Append(picture);
+      PrdRedraw(picture);
     } else {
       // During the unload a program has asked what the component shows. That has replaced the
       // picture by the shapes of the part, which are gone now.
@@ -217,7 +213,7 @@ void Finish(KIVPrdUnloadData& data) {
       PrdRedraw(picture);
     }
   }
-  PrdTellOfKeptPictures(kept, /*hasCome=*/true);
+  if (data.keepsPictures) PrdTellOfKeptPictures(data.components, /*hasCome=*/true);
 }
 
 /// For products whose reference was unloaded: notes that they have to be synchronized when it is

@@ -41,6 +41,7 @@
 #include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdMemoryControl.h"
 #include "product/loading/PrdModeChangeVisitors.h"
+#include "product/loading/PrdPictures.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
@@ -79,6 +80,11 @@ void RedrawPublications(const KIVIProduct_var& product) {
 bool MayBePointedAt(const KIVBaseUnknown_var& product) {
   return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Connectors) > 0 ||
          KIVIPrdVCtorsMngr_var::Existing(product) || !PrdListWaiting(product).empty();
+}
+
+bool HasEditedPart(const KIVIProduct_var& reference) {
+  const KIVDocument* const document = PrdDocumentOf(reference);
+  return document && document->IsAKindOf("KIVPart") && document->HasEdits();
 }
 
 /// The visualization file of a loaded part. Null when there is none of its present state.
@@ -271,9 +277,9 @@ class WorkModeChange {
       // Components may only keep a picture that shows the present state of the part. Somebody else
       // may have saved the part since they were drawn.
       const KIVDocument* const picture = m_mode != kPrdBRepMode ? PictureOf(*reference) : nullptr;
-      const bool mostStay = PrdPlacesShowItsPicture(*reference) && (picture || !IsToDesign());
-      const auto forEach = mostStay ? PrdForEachPlaceThatDiffers : PrdForEachInstanceInUse;
-      forEach(*reference, [&](const KIVBaseUnknown_var& instance) {
+      if (!IsToDesign() && HasEditedPart(*reference)) continue;  // it stays
+      PrdFindPlacesThatDiffer(*reference);
+      const auto visit = [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
         const bool keepsPicture = IsToDesign() ? picture && PrdShowsPicture(instance, picture)
                                                : PrdHasKeptPicture(instance);
@@ -282,7 +288,9 @@ class WorkModeChange {
         m_keepsPicture.push_back(keepsPicture);
         if (keepsPicture) return;
         (void)unvisualize.Visit(instance);  // fails when the instance shows nothing
-      });
+      };
+      picture || !IsToDesign() ? PrdForEachPlaceToTell(*reference, visit)
+                               : PrdForEachInstanceInUse(*reference, visit);
     }
   }
 
@@ -303,7 +311,7 @@ class WorkModeChange {
     if (!KIVPrdGetRootEventDispatcher()->Takes("KIVPrdSetWorkModeNotification")) return;
 
     const KIVPrdLogLock noUndo;
-    PrdForEachInstanceInUse(reference, [&](const KIVIProduct_var& product) {
+    PrdForEachPlaceToTell(reference, [&](const KIVIProduct_var& product) {
       PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, product, before, after);
     });
   }

@@ -27,6 +27,7 @@
 #include "product/loading/KIVPrdDocListener.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/PrdLoadChange.h"
+#include "product/loading/PrdPictures.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdLists.h"

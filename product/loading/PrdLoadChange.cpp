@@ -5,21 +5,16 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
-#include "platform/document/KIVILoadMode.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecBinding.h"
-#include "platform/feature/KIVSpecIterator.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
-#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/visualization/KIVDrawing.h"
-#include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVRep.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdProductLinks.h"
@@ -29,7 +24,6 @@
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
-#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -37,7 +31,7 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/PrdModeChangeVisitors.h"
-#include "product/model/KIVPrdWorkModeServices.h"
+#include "product/loading/PrdPictures.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
@@ -195,66 +189,16 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
   PrdAnnounce(father, notification, PrdForThisProduct);
 }
 
-bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file) {
-  const auto state = KIVProductExtCalls_var::Existing(component);
-  if (!state || !state->ShowsVirtualRep()) return false;
-  const auto view = KIVI3DGeoVisu_var::Existing(state->GetVirtualRep());
-  const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
-  return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
-         (!file || drawn->GetChild(1)->GetModelObject() == file->GetImpl()) &&
-         !KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdOwnMainBagOf(component));
-}
-
-bool PrdKeepsPicture(const KIVIProduct_var& component) {
-  if (!PrdShowsPicture(component)) return false;
-  const KIVIProduct_var reference = component->GetReferenceProduct();
-  const KIVILoadMode_var part(reference ? PrdDocumentOf(reference) : nullptr);
-  KIVUnicodeString mode;
-  return part && SUCCEEDED(part->GetLoadMode(mode)) && mode == kPrdProdMode;
-}
-
-bool PrdHasKeptPicture(const KIVIProduct_var& component) {
-  const auto state = KIVProductExtCalls_var::Existing(component);
-  return state && state->ShowsVirtualRep();
-}
-
-bool PrdPlacesShowItsPicture(const KIVIProduct_var& reference) {
-  KIVDocument* const part = PrdDocumentOf(reference);
-  return part && part->IsAKindOf("KIVPart") && KIVPrdNewVisuMode() &&
-         !KIVVisualizationFile::WasReplaced(part->GetDocId());
-}
-
-std::vector<KIVIProduct_var> PrdListShownPlaces(const KIVIProduct_var& reference) {
-  const auto isTold = [](const char* news) { return KIVPrdGetRootEventDispatcher()->Takes(news); };
-  if (!PrdPlacesShowItsPicture(reference) || isTold("KIVPrdProductAddedNotification") ||
-      isTold("KIVPrdProductRemovedNotification")) {
-    return PrdListVisualizableInstances(reference);
-  }
-  std::vector<KIVIProduct_var> places;
-  PrdForEachPlaceThatDiffers(reference, [&](const KIVISpecObject_var& place) {
-    if (PrdIsRootOnView(place->GetRootFather())) places.emplace_back(place);
-  });
-  return places;
-}
-
-void PrdShowPartsForPictures(const KIVListValKIVBaseUnknown_var& components) {
-  const KIVDrawing drawing;
-  for (const KIVBaseUnknown_var& component : components) {
-    if (PrdHasKeptPicture(component)) (void)PrdActiveRepOf(component);  // it turns when asked
-  }
-}
-
 void PrdTellOfKeptPictures(const KIVListValKIVBaseUnknown_var& components, bool hasCome) {
-  if (hasCome) {
-    for (const KIVBaseUnknown_var& component : components) PrdRedraw(component);
-  }
   const char* const news =
       hasCome ? "KIVPrdProductAddedNotification" : "KIVPrdProductRemovedNotification";
-  if (!KIVPrdGetRootEventDispatcher()->Takes(news)) return;
+  if (!PrdIsAnythingOnView() || !KIVPrdGetRootEventDispatcher()->Takes(news)) return;
   const KIVPrdLogLock noUndo;
   for (const KIVIProduct_var component : components) {
-    const KIVIProduct_var father = component->GetFatherProduct();
-    if (!father) continue;
+    const KIVIProduct_var father = component->IsNull() ? nullptr : component->GetFatherProduct();
+    const bool isDrawnAnew = father && !PrdHasKeptPicture(component) &&
+                             PrdIsRootOnView(KIVISpecObject_var(component)->GetRootFather());
+    if (!father || isDrawnAnew) continue;
     if (hasCome) {
       PrdRaise<KIVPrdProductAddedNotification>(PrdForThisProduct, father, component);
     } else {
@@ -270,6 +214,7 @@ void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
     const KIVIProduct_var component(components[position]);
     if (!component || component->IsNull()) continue;
     if (PrdKeepsPicture(component)) {
+      PrdRedraw(component);
       PrdTellOfKeptPictures({component}, /*hasCome=*/true);
       continue;
     }
@@ -286,20 +231,4 @@ void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products) {
   const KIVDrawing drawing;
   KIVPrdReVisualizeVisitor revisualize(products.Size());
   for (const KIVBaseUnknown_var& product : products) (void)revisualize.Visit(product);
-}
-
-void PrdForEachPlaceThatDiffers(const KIVISpecObject_var& reference,
-                                const std::function<void(const KIVBaseUnknown_var&)>& visit) {
-  // The shape that a component has stored as its choice is also that of its copies.
-  bool hasChoice = false;
-  PrdForEachStoredInstance(reference, [&](const KIVBaseUnknown_var& component) {
-    hasChoice = hasChoice ||
-                KIVPrdRealPrivateServices::IsActivationStatePersistent(PrdOwnMainBagOf(component));
-  });
-  if (!reference || hasChoice) return PrdForEachInstanceInUse(reference, visit);
-  const std::unique_ptr<KIVSpecIterator> places(KIVSpecListAllSingledOut(reference));
-  visit(reference);
-  for (KIVBaseUnknown_var place; SUCCEEDED(places->Next(place));) {
-    if (PrdIsInUse(place)) visit(place);
-  }
 }

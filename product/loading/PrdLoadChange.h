@@ -71,34 +71,10 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 // Call the following functions after a document was loaded or unloaded, or could not be unloaded.
 // They draw what exists now. They do not change which shapes a product has chosen to show.
 
-/// Whether the component is drawn from the visualization file of its part, and has chosen no other
-/// shape. Until the part is edited, it looks the same as this file. So when the part is loaded or
-/// unloaded, its components are not redrawn, of which there may be a million: in "ProdMode" none,
-/// in "EditMode" only those of the product that changes its mode. The others are redrawn when the
-/// part is edited, when a program asks what they show, and when the user picks on them. With
-/// `file`, the document of a visualization file, answers false for a component that is drawn from
-/// another file, such as one made from an older version of the part.
-bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file = nullptr);
-/// PrdShowsPicture, for a component whose part is loaded in "ProdMode".
-bool PrdKeepsPicture(const KIVIProduct_var& component);
-/// Whether the component has kept its picture since its part was loaded. Costs less than
-/// PrdKeepsPicture, which decides that at the load.
-bool PrdHasKeptPicture(const KIVIProduct_var& component);
-
-/// Whether all places of a part show its present visualization file, but for those that
-/// PrdForEachPlaceThatDiffers gives. So the others need no visit when the part comes or goes.
-bool PrdPlacesShowItsPicture(const KIVIProduct_var& reference);
-
-/// PrdListVisualizableInstances for the reference, before its document goes or after it has come.
-/// Leaves out places that need not hear of it: those that only show its picture, unless somebody
-/// subscribes to what PrdTellOfKeptPictures tells.
-std::vector<KIVIProduct_var> PrdListShownPlaces(const KIVIProduct_var& reference);
-
-/// Has those of the components that have kept the picture of their part show the part itself.
-void PrdShowPartsForPictures(const KIVListValKIVBaseUnknown_var& components);
-
-/// For components that go on showing their visualization file: tells the subscribers that the part
-/// was loaded, or will be unloaded. Redraws their tree nodes after a load.
+/// Tells the subscribers that the part of these components was loaded, or will be unloaded,
+/// although they go on showing its picture (PrdPictures.h). An assembly may have a million places,
+/// so each of its components is told of once, as the assembly stores it. Leaves out those that are
+/// drawn anew, of which PrdShowComponentsAnew tells.
 void PrdTellOfKeptPictures(const KIVListValKIVBaseUnknown_var& components, bool hasCome);
 
 /// Redraws components whose father has just been loaded. Also tells the subscribers that they
@@ -107,10 +83,3 @@ void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
 
 /// Redraws products whose shape has changed. Subscribers are not told.
 void PrdShowShapesAnew(const KIVListValKIVBaseUnknown_var& products);
-
-/// Calls `visit` for those places of a part that have to hear when its document comes or goes, as
-/// PrdForEachInstanceInUse lists them. A view may have a million others: each of these shows the
-/// part's visualization file and nothing else, and none has a node in a tree, an own value, or
-/// anything that points at it. Whatever makes a place differ calls KIVSpecCopies::SingleOut.
-void PrdForEachPlaceThatDiffers(const KIVISpecObject_var& reference,
-                                const std::function<void(const KIVBaseUnknown_var&)>& visit);

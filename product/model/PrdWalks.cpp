@@ -87,6 +87,16 @@ void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
   });
 }
 
+void PrdForEachSingledOut(const KIVISpecObject_var& feature,
+                          const std::function<void(const KIVBaseUnknown_var&)>& visit) {
+  if (!feature) return;
+  const std::unique_ptr<KIVSpecIterator> instances(KIVSpecListAllSingledOut(feature));
+  visit(feature);
+  for (KIVBaseUnknown_var next; SUCCEEDED(instances->Next(next));) {
+    if (PrdIsInUse(next)) visit(next);
+  }
+}
+
 void KIVPrdServices::GetAllChildrenFromPrd(const KIVIProduct_var& product,
                                            KIVListValKIVBaseUnknown_var& children) {
   if (!KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(product)) return;

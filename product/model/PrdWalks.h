@@ -34,6 +34,12 @@ bool PrdIsInUse(const KIVBaseUnknown_var& feature);
 void PrdForEachInstanceInUse(const KIVISpecObject_var& feature,
                              const std::function<void(const KIVBaseUnknown_var&)>& visit);
 
+/// Calls `visit` for those of PrdForEachInstanceInUse that differ from most others: the stored
+/// ones, and the copies that something points at or that KIVSpecCopies::SingleOut was called for.
+/// Costs by these.
+void PrdForEachSingledOut(const KIVISpecObject_var& feature,
+                          const std::function<void(const KIVBaseUnknown_var&)>& visit);
+
 /// KIVPrdPrivateServices::GetAllPointingDocsList for several documents, in one walk.
 KIVListPtrKIVDocument PrdListPointingAtAny(const KIVListPtrKIVDocument& documents);
 

@@ -213,7 +213,8 @@ std::vector<KIVBaseUnknown_var> PrdListPathsInto(const std::vector<KIVIProduct_v
   Seen passed;
   std::vector<KIVBaseUnknown_var> users;
   for (const KIVIProduct_var& product : products) {
-    PrdForEachInstance(product, [&](const KIVBaseUnknown_var& instance) {
+    // What is registered at a copy, or below it, has singled it out.
+    PrdForEachSingledOut(product, [&](const KIVBaseUnknown_var& instance) {
       if (passed.contains(instance)) return;
       List present = PrdListPresentBelow(instance);
       present.Append(instance);

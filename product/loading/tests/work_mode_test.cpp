@@ -83,7 +83,7 @@ TEST_F(Loading, OneSubAssemblyGoesToDesignModeAndBack) {
   EXPECT_FALSE(line.Document()->GetDirty() || pump.Document()->GetDirty());
 }
 
-TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachInstance) {
+TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachComponent) {
   OpenWithCache();
   TestApplication application;
   const Shown view(line.Root());
@@ -110,7 +110,7 @@ TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachInstance) {
     return std::ranges::count(log.Lines(), std::string("KIVPrdSetWorkModeNotification ") + name);
   };
   EXPECT_EQ(told("Seal"), 1);
-  EXPECT_EQ(told("Seal.1"), 3);  // in the pump itself, and in both of its instances
+  EXPECT_EQ(told("Seal.1"), 1);  // in the pump itself, which stands for both of its instances
   EXPECT_EQ(told("Motor.1"), 0);
 
   application.Do([&] { Must(Switch(first, "VisuMode")); });
