@@ -1,5 +1,5 @@
-// A plant of nearly a million parts, and what it makes people wait for. Its 315 files share their
-// parts, as those of real plants do.
+// A plant of nearly a million parts, and what it makes people wait for. All its cells consist of
+// the same units with the same parts, as those of real plants do.
 //
 // Each counter is a step of the user, in seconds of processor time.
 
@@ -17,18 +17,15 @@
 
 namespace {
 
-constexpr int kParts = 232, kCells = 59, kCellsOfAKind = 3, kHalls = 23;
+constexpr int kPartsOfAUnit = 10, kUnits = 25, kCells = 60, kCellsOfAKind = 3, kHalls = 22;
 
-/// Each hall has all cells, and each cell one of each part.
+/// Each hall has all cells, each cell has all units, and each unit has parts of its own.
 class Plant : public Machine {
  public:
   explicit Plant(int halls) {
-    std::vector<KIVIProduct_var> parts, cells;
-    for (int i = 0; i < kParts; ++i) {
-      parts.push_back(NewReference("KIVPart", "Part" + std::to_string(i)));
-      ShapeLikeConveyorPart(parts.back(), i % kConveyorParts);
-    }
-    for (int i = 0; i < kCells; ++i) cells.push_back(NewAssembly("Cell", i, parts, 1));
+    std::vector<KIVIProduct_var> units, cells;
+    for (int i = 0; i < kUnits; ++i) units.push_back(NewAssembly("Unit", i, NewUnitParts(i), 1));
+    for (int i = 0; i < kCells; ++i) cells.push_back(NewAssembly("Cell", i, units, 1));
     for (int i = 0; i < halls; ++i) Place(Root(), NewAssembly("Hall", i, cells, kCellsOfAKind));
     SaveReferences();
     Save();
@@ -42,6 +39,15 @@ class Plant : public Machine {
   }
 
  private:
+  std::vector<KIVIProduct_var> NewUnitParts(int unit) {
+    std::vector<KIVIProduct_var> parts;
+    for (int i = unit * kPartsOfAUnit; i < (unit + 1) * kPartsOfAUnit; ++i) {
+      parts.push_back(NewReference("KIVPart", "Part" + std::to_string(i)));
+      ShapeLikeConveyorPart(parts.back(), i % kConveyorParts);
+    }
+    return parts;
+  }
+
   KIVIProduct_var NewAssembly(const char* name, int number,
                               const std::vector<KIVIProduct_var>& references, int ofAKind) {
     const KIVIProduct_var assembly = NewReference("KIVProduct", name + std::to_string(number));
@@ -102,7 +108,12 @@ void PlantDay(benchmark::State& state) {
     time("view", [&] { view.emplace(plant.Root()); });
     KIVIProduct_var cell = PrdListChildren(PrdListChildren(plant.Root()).front()).front();
     time("load cell", [&] { Must(KIVPrdLoadServices::Load(cell)); });
-    time("let go", [&] { Must(KIVIPrdWorkMode_var(cell)->ChangeWorkMode(kPrdVisuMode)); });
+    const auto change = [&](const char* mode) {
+      Must(KIVIPrdWorkMode_var(cell)->ChangeWorkMode(mode));
+    };
+    time("let go", [&] { change(kPrdVisuMode); });
+    time("edit cell", [&] { change(kPrdEditMode); });
+    time("and back", [&] { change(kPrdVisuMode); });
     time("bill on view", [&] { MakeBill(plant.Root()); });
     time("text", [&] {
       Must(KIVDocumentServices::SaveAs(plant.Document(), (plant.Folder() / "Plant.txt").c_str(),
