@@ -7,9 +7,9 @@
 
 #include <cmath>
 #include <cstdio>
+#include <map>
 #include <optional>
 #include <unordered_set>
-#include <utility>
 
 #include "Box.h"
 
@@ -82,12 +82,10 @@ class Solver final : public KIVCommand {
   static Solver& Get() { return KIVSessionState<Solver>(); }
 
   void CheckAtTheEnd(const KIVIProduct_var& assembly) {
-    m_assemblies.insert(assembly);
-    KIVApplication::MainApplication()->Subscribe(
-        KIVTransactionEnd, this, nullptr, [](KIVCommand* solver, int event, void*) {
-          KIVApplication::MainApplication()->RemoveSubscribe(event, solver);
-          for (const KIVIProduct_var& each : std::exchange(Get().m_assemblies, {})) SolveAll(each);
-        });
+    int depth = 0;
+    for (auto above = assembly; (above = above->GetFatherProduct());) ++depth;
+    m_assemblies[depth].insert(assembly);
+    Subscribe();
   }
 
   Solver() {
@@ -97,6 +95,20 @@ class Solver final : public KIVCommand {
   }
 
  private:
+  void Subscribe() {
+    KIVApplication::MainApplication()->Subscribe(
+        KIVTransactionEnd, this, nullptr, [](KIVCommand*, int, void*) { Get().SolveHighest(); });
+  }
+
+  /// Solves designs before the places that show them: these follow, and a component that is moved
+  /// in a place makes that flexible.
+  void SolveHighest() {
+    KIVApplication::MainApplication()->RemoveSubscribe(KIVTransactionEnd, this);
+    const auto highest = m_assemblies.extract(m_assemblies.begin());
+    for (const KIVIProduct_var& each : highest.mapped()) SolveAll(each);
+    if (!m_assemblies.empty()) Subscribe();  // after all that these moves have changed
+  }
+
   void OnPlace(const char*, void*, KIVNotification* told, void*, int) {
     const auto product =
         KIVIProduct_var::Adopt(static_cast<const KIVPrdModify*>(told)->GetModifiedProduct());
@@ -105,7 +117,7 @@ class Solver final : public KIVCommand {
     }
   }
 
-  std::unordered_set<KIVIProduct_var> m_assemblies;
+  std::map<int, std::unordered_set<KIVIProduct_var>> m_assemblies;  ///< By how deep they lie.
 };
 
 /// Hears what happens to the ends of a joint.
