@@ -121,14 +121,17 @@ void KIVProductExt::ConnectAndVisualize(KIVNotification* notification, unsigned 
 }
 
 bool KIVProductExt::HasMissedAChange() {
-  const KIVBaseUnknown_var active = FirstActiveRep();
-  // Once connected, it has looked for shapes. If it had none then, it may have got another part.
-  const int activation = m_isConnected && m_isActive ? 0 : 1;
-  const bool isOutdated =
-      active ? active->IsNull() || (KIVVirtualRep::Of(active) && GetReferenceProduct())
-             : GetShapeActivated() >= activation && !HasHiddenLinks() && GetSize() > 0;
+  const auto isOutdated = [this] {
+    if (const KIVBaseUnknown_var active = FirstActiveRep()) {
+      return active->IsNull() || (KIVVirtualRep::Of(active) && GetReferenceProduct());
+    }
+    // A connected product has looked for shapes. If it found none, it may have got another part.
+    const int activation = GetShapeActivated();
+    const bool showsShapes = activation > 0 || (activation == 0 && m_isConnected && m_isActive);
+    return showsShapes && !HasHiddenLinks() && GetSize() > 0;
+  };
   // When the product is drawn already, another notification tells it about the change.
-  return isOutdated && !KIVI3DGeoVisu_var(this)->GiveRep();
+  return isOutdated() && !KIVI3DGeoVisu_var(this)->GiveRep();
 }
 
 void KIVProductExt::ConnectAndVisualizeOnElement(KIVNotification* notification,
