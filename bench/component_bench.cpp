@@ -52,11 +52,11 @@ KIVBaseUnknown_var ComponentAmong(long classes) {
     KIVMetaClass::DeclareLateType(lateType.c_str(), "BenchBase");
     for (long i = 0; i < classes; ++i) {
       const std::string name = lateType + "Class" + std::to_string(i), interface = "I" + name;
-      InterfaceKey key{interface.c_str(), "", MakeIID(interface.c_str(), "")};
+      InterfaceKey key{interface.c_str(), MakeIID(interface, ""), nullptr};
       Register(key);
-      KIVMetaClass& meta = MetaClassNamed(name.c_str());
-      DefineClass(meta, *KIVMetaClass::Of<KIVBaseUnknown>(), KIVCodeExtension, {lateType.c_str()},
-                  {ClassAccess::MakeExtension<BenchCode>, sizeof(BenchCode)});
+      KIVMetaClass& meta = MetaClassOf(name.c_str(), MakeIID(name, ""));
+      DefineClass(meta, typeid(name), *KIVMetaClass::Of<KIVBaseUnknown>(), KIVCodeExtension,
+                  {lateType.c_str()}, {ClassAccess::MakeExtension<BenchCode>, sizeof(BenchCode)});
       AddTie(meta, *key.meta, false, Cast<IBenchCode, IBenchCode, BenchCode>, nullptr, {});
     }
   }

@@ -57,6 +57,18 @@ add_custom_target(locale ALL DEPENDS ${locale}/LC_NUMERIC)
 file(GLOB sources CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR} product/tests/*.cpp)
 kiv_add_test_program(product_tests product product ${sources})
 
+# Its plug-ins, built as outside of this project.
+foreach(company acme beta)
+  foreach(kind named bare)
+    add_library(${company}_${kind} MODULE product/tests/plug_ins/${company}.cpp)
+    set_target_properties(${company}_${kind} PROPERTIES PREFIX "")
+    target_link_libraries(${company}_${kind} PRIVATE product)
+    target_compile_options(${company}_${kind} PRIVATE -fno-visibility-inlines-hidden)
+    add_dependencies(product_tests ${company}_${kind})
+  endforeach()
+  target_compile_definitions(${company}_named PRIVATE IN_NAMESPACE)
+endforeach()
+
 # Counts requests of memory, for which the sanitizers have their own allocators.
 if(NOT KIV_SANITIZE)
   kiv_add_test_program(bench_tests product bench bench/Allocations.cpp bench/tests/growth_test.cpp)

@@ -75,7 +75,7 @@ class KIVBaseUnknown : public KIVSlabAllocated {
   bool Answers(const char* interfaceName) const;
   bool Answers(const IID& iid) const;
   template <class I>
-  bool Answers() const {
+  KIV_DETAIL_OWN bool Answers() const {
     return Answers(&kiv_detail::InterfaceMeta<I>());
   }
 
@@ -212,7 +212,7 @@ class KIV_var {
   /// When the query finds nothing, but the object's class derives from I (without a KIV_TIE), the
   /// handle holds the object itself.
   template <class J, std::enable_if_t<std::is_class_v<J>, int> = 0>
-  KIV_var(const J* object) {
+  KIV_DETAIL_OWN KIV_var(const J* object) {
     if (!object) return;
     J* const source = const_cast<J*>(object);
     if constexpr (std::is_same_v<I, KIVBaseUnknown>) {
@@ -229,7 +229,7 @@ class KIV_var {
 
   // `isUpcast` is a parameter because it depends on whether the source file knows J.
   template <class J, bool isUpcast = NeedsNoQuery<J>()>
-  KIV_var(const KIV_var<J>& other) {
+  KIV_DETAIL_OWN KIV_var(const KIV_var<J>& other) {
     if (!other.m_pointer) return;
     if constexpr (std::is_same_v<I, KIVBaseUnknown>) {
       Hold(other.GetComponent());
@@ -266,7 +266,7 @@ class KIV_var {
 
   /// A query that makes no data extension: the handle is empty when the extension that would answer
   /// does not exist yet.
-  static KIV_var Existing(const KIVBaseUnknown* object) {
+  KIV_DETAIL_OWN static KIV_var Existing(const KIVBaseUnknown* object) {
     KIV_var handle;
     if (object) handle.Take(object->QueryExisting(kiv_detail::InterfaceMeta<I>()));
     return handle;
@@ -341,7 +341,7 @@ class KIV_var {
     m_pointer = static_cast<I*>(found.pointer);
     m_counted = found.counted;
   }
-  void Ask(const KIVBaseUnknown* object) {
+  KIV_DETAIL_OWN void Ask(const KIVBaseUnknown* object) {
     static_assert(sizeof(I) > 0, "include the header of the interface that is asked for");
     if constexpr (kiv_detail::kIsInterface<I>) {
       Take(object->Query(kiv_detail::InterfaceMeta<I>()));

@@ -1,11 +1,7 @@
 #include "platform/system/KIVDictionary.h"
 
-#include <cxxabi.h>
-
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
-#include <memory>
 
 #include "platform/system/KIVLog.h"
 
@@ -37,8 +33,8 @@ bool DerivesFrom(const Type* derived, const Type* base) {
 /// before its base.
 TypeList RankedExtensions(const Type& type) {
   TypeList waiting(type.extensions.begin(), type.extensions.end());
-  std::sort(waiting.begin(), waiting.end(),
-            [](const Type* a, const Type* b) { return a->m_name < b->m_name; });
+  std::stable_sort(waiting.begin(), waiting.end(),
+                   [](const Type* a, const Type* b) { return a->m_name < b->m_name; });
   const auto isMostDerived = [&](const Type* candidate) {
     return std::none_of(waiting.begin(), waiting.end(),
                         [&](const Type* other) { return DerivesFrom(other, candidate); });
@@ -105,35 +101,52 @@ Dictionary& Dictionary::Get() {
 }
 
 Dictionary::Dictionary() {
-  m_root = &Named("KIVBaseUnknown");
+  m_root = &Identified(IID_KIVBaseUnknown, "KIVBaseUnknown");
   m_root->m_kind = KIVInterfaceKind;
-  AddInterface(*m_root, IID_KIVBaseUnknown);
+  m_root->interfaceNumber = ++m_interfaceCount;
   m_byName.Add("IUnknown", m_root);
-  m_byIID.Add(IID_IUnknown, m_root);
+  m_byIdentity.Add(IID_IUnknown, m_root);
   const CastFunction itself = [](KIVBaseUnknown* object) -> void* { return object; };
   m_root->ties.push_back({m_root, false, itself, nullptr, {}});
 }
 
 Type* Dictionary::Find(std::string_view name) const { return m_byName.Find(name); }
 
-Type* Dictionary::Find(const IID& iid) const { return m_byIID.Find(iid); }
+Type* Dictionary::Find(const IID& identity) const { return m_byIdentity.Find(identity); }
 
-Type& Dictionary::Named(std::string_view name) {
-  if (Type* known = Find(name)) return *known;
-  return Added(name);
-}
-
-Type& Dictionary::Added(std::string_view name) {
+Type& Dictionary::Add(std::string_view name) {
   Type& type = m_types.emplace_back(name);
   m_byName.Add(type.m_name, &type);
   return type;
 }
 
-void Dictionary::AddInterface(Type& interface, const IID& iid) {
-  if (interface.interfaceNumber != 0) return;
-  interface.interfaceNumber = ++m_interfaceCount;
-  interface.iid = iid;
-  m_byIID.Add(iid, &interface);
+Type& Dictionary::Named(std::string_view name) {
+  Type* const known = Find(name);
+  return known ? *known : Add(name);
+}
+
+Type& Dictionary::Identified(const IID& identity, std::string_view name) {
+  if (Type* const known = Find(identity)) return *known;
+  Type& first = Named(name);
+  Type& type = first.identity == IID{} ? first : Add(name);
+  type.identity = identity;
+  m_byIdentity.Add(identity, &type);
+  return type;
+}
+
+Type& Dictionary::AddInterface(const InterfaceKey& key) {
+  Type& interface = Identified(key.iid, key.name);
+  interface.m_kind = KIVInterfaceKind;
+  interface.base = key.base ? &Type::Of(*key.base->meta) : m_root;
+  if (interface.interfaceNumber == 0) interface.interfaceNumber = ++m_interfaceCount;
+  return interface;
+}
+
+bool Dictionary::IsTaken(const Type& type, const std::type_info& cppType) const {
+  if (type.cppType) return type.cppType != &cppType;
+  return Find(type.m_name) != &type &&
+         std::any_of(m_types.begin(), m_types.end(),
+                     [&](auto& other) { return other.cppType == &cppType; });
 }
 
 void Dictionary::SetSuperType(Type& lateType, Type& superType) {
@@ -204,9 +217,9 @@ void Dictionary::AddAnswers(Type& type, const Type& tied, const Type* extension)
 
 // What the registration macros call
 
-KIVMetaClass& MetaClassNamed(const char* name) {
+KIVMetaClass& MetaClassOf(const char* name, const IID& identity) {
   Dictionary& dictionary = Dictionary::Get();
-  Type& type = dictionary.Named(name);
+  Type& type = dictionary.Identified(identity, name);
   if (type.m_kind == KIVLateTypeOnly) {
     type.m_kind = KIVImplementation;
     type.base = &dictionary.Root();
@@ -215,29 +228,10 @@ KIVMetaClass& MetaClassNamed(const char* name) {
   return type;
 }
 
-KIVMetaClass& MetaClassOf(const char* name, const std::type_info& type) {
-  Type* known = &Type::Of(MetaClassNamed(name));
-  if (!known->typeName.empty() && known->typeName != type.name()) {
-    const std::unique_ptr<char, decltype(&std::free)> fullName(
-        abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
-    known = &Type::Of(MetaClassNamed(fullName ? fullName.get() : type.name()));
-  }
-  known->typeName = type.name();
-  return *known;
-}
-
 bool Register(InterfaceKey& key) {
   if (key.meta) return true;
-  Dictionary& dictionary = Dictionary::Get();
-  Type* interface = &dictionary.Named(key.name);
-  if (interface->interfaceNumber != 0 && interface->iid != key.iid) {  // it only shares the name
-    interface = dictionary.Find(key.iid);
-    if (!interface) interface = &dictionary.Added(key.name);
-  }
-  interface->m_kind = KIVInterfaceKind;
-  interface->base = *key.baseName ? &dictionary.Named(key.baseName) : &dictionary.Root();
-  dictionary.AddInterface(*interface, key.iid);
-  key.meta = interface;
+  if (key.base) Register(*key.base);
+  key.meta = &Dictionary::Get().AddInterface(key);
   return true;
 }
 
@@ -245,22 +239,19 @@ bool DeclareLateType(const char* lateType, const char* superType) {
   return KIVMetaClass::DeclareLateType(lateType, superType) != nullptr;
 }
 
-bool MayDefine(KIVMetaClass& meta, const void* place) {
-  Type& type = Type::Of(meta);
-  if (!type.definedAt) type.definedAt = place;
-  if (type.definedAt == place) return true;
-  type.isTaken = true;
-  const std::string text = "Two libraries define a class " + std::string(type.GetName()) +
-                           ". The second one answers no interface: put it into a namespace.";
-  KIVSysLogAbend(text.c_str());
-  return false;
-}
-
-void DefineClass(KIVMetaClass& meta, KIVMetaClass& base, KIVClassKind kind, LateTypes lateTypes,
-                 Maker maker) {
+bool DefineClass(KIVMetaClass& meta, const std::type_info& cppType, KIVMetaClass& base,
+                 KIVClassKind kind, LateTypes lateTypes, Maker maker) {
   Dictionary& dictionary = Dictionary::Get();
   Type& type = Type::Of(meta);
   KIV_ASSERT(&meta != &base && !DerivesFrom(&Type::Of(base), &type));
+  if (dictionary.IsTaken(type, cppType)) {
+    KIVSysLogAbend(("Two libraries have a class " + type.m_name +
+                    ", and C++ takes them for one. The second one answers nothing: put it into a "
+                    "namespace of your own.")
+                       .c_str());
+    return false;
+  }
+  type.cppType = &cppType;
   type.m_kind = kind;
   type.base = &Type::Of(base);
   type.maker = maker;
@@ -274,11 +265,11 @@ void DefineClass(KIVMetaClass& meta, KIVMetaClass& base, KIVClassKind kind, Late
     }
   }
   dictionary.ForgetResolved();
+  return true;
 }
 
 void AddTie(KIVMetaClass& meta, KIVMetaClass& interface, bool isInherited, CastFunction cast,
             Condition condition, Maker adapter) {
-  if (Type::Of(meta).isTaken) return;
   Type::Of(meta).ties.push_back({&Type::Of(interface), isInherited, cast, condition, adapter});
   Dictionary::Get().ForgetResolved();
 }

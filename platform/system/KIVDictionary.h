@@ -4,7 +4,6 @@
 // from it which class answers which interface.
 
 #include <deque>
-#include <string>
 #include <string_view>
 #include <vector>
 
@@ -36,7 +35,8 @@ struct Answer {
   std::ptrdiff_t distance = 0;
 };
 
-/// All that is registered for one name. Others see it as a KIVMetaClass.
+/// All that is registered for an interface, a class or a late type. A late type is also the first
+/// class of its name. Others see it as a KIVMetaClass.
 struct Type final : KIVMetaClass {
   explicit Type(std::string_view name) : KIVMetaClass(name) {}
 
@@ -54,10 +54,8 @@ struct Type final : KIVMetaClass {
   std::vector<Type*> extensions;  // The classes that extend this type.
   std::vector<TieRow> ties;
   Maker maker;
-  std::string typeName;             // Of a class: how the compiler calls it.
-  const void* definedAt = nullptr;  // Of a class: tells its KIV_DEFINE_CLASS from others.
-  bool isTaken = false;             // Another library has defined a class of this full name, too.
-  IID iid{};
+  const std::type_info* cppType = nullptr;    // Of a class that has been defined.
+  IID identity{};                             // Of an interface or class.
   unsigned interfaceNumber = 0;               // From 1 on; 0: no interface.
   std::uint16_t lateTypeNumber = 0;           // From 1 on, once a component bears it.
   mutable std::uint16_t extensionNumber = 0;  // From 1 on, once a data extension of it is made.
@@ -102,11 +100,13 @@ class Dictionary {
   Type* Find(const IID& iid) const;
   /// The type of that name. For an unknown name a late type is made.
   Type& Named(std::string_view name);
-  /// A new type. Another one that has its name already goes on being found by that.
-  Type& Added(std::string_view name);
+  /// The interface or class of that identity. When several share a name, the first is found by it.
+  Type& Identified(const IID& identity, std::string_view name);
   const std::deque<Type>& Types() const { return m_types; }
 
-  void AddInterface(Type& interface, const IID& iid);
+  Type& AddInterface(const InterfaceKey& key);
+  /// Whether another library has defined a class that C++ takes for this one.
+  bool IsTaken(const Type& type, const std::type_info& cppType) const;
   void SetSuperType(Type& lateType, Type& superType);
   /// Call this after each registration: what was worked out from the earlier ones is dropped.
   void ForgetResolved();
@@ -151,6 +151,7 @@ class Dictionary {
   };
 
   Dictionary();
+  Type& Add(std::string_view name);
   void NumberExtension(const Type& extension);
   void Resolve(Type& type);
   void AddAnswers(Type& type, const Type& tied, const Type* extension);
@@ -163,7 +164,7 @@ class Dictionary {
   std::deque<Type> m_types;
   std::deque<Answer> m_answers;  // Never shrinks: a query under way outlives a new registration.
   Index<std::string_view> m_byName;
-  Index<IID> m_byIID;
+  Index<IID> m_byIdentity;
   std::vector<Type*> m_resolved;
   Type* m_root;
   unsigned m_interfaceCount = 0;

@@ -10,7 +10,7 @@ using kiv_detail::Type;
 
 HRESULT KIVMetaClass::GetInterfaceId(const char* interfaceName, IID& out) {
   const KIVMetaClass* const meta = Find(interfaceName);
-  out = meta ? Type::Of(*meta).iid : IID{};
+  out = meta && meta->GetKind() == KIVInterfaceKind ? Type::Of(*meta).identity : IID{};
   return out == IID{} ? E_FAIL : S_OK;
 }
 

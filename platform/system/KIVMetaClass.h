@@ -2,8 +2,9 @@
 
 #include "platform/system/KIVBaseUnknown.h"
 
-/// What is known at run time of a class, an interface or a late type. There is one for each name,
-/// and it lives as long as the process: pointers to it may be kept and compared.
+/// What is known at run time of a class, an interface or a late type. It lives as long as the
+/// process: pointers to it may be kept and compared. Several classes or interfaces can share a
+/// name.
 ///
 /// Which class answers an interface on a component: one that is tied to the interface, or to one
 /// derived from it. The classes of the component's late type are tried first, then those of its
@@ -21,7 +22,7 @@ class KIVMetaClass {
   static KIVMetaClass* Find(const IID& iid);
   /// The KIVMetaClass of an interface, or of a class with KIV_CLASS.
   template <class T>
-  static KIVMetaClass* Of() {
+  KIV_DETAIL_OWN static KIVMetaClass* Of() {
     if constexpr (kiv_detail::kIsInterface<T>) {
       return &kiv_detail::InterfaceMeta<T>();
     } else {

@@ -2,10 +2,7 @@
 
 // The macros with which interfaces and classes make themselves known; KIVBaseUnknown.h brings them
 // along. They work before main, whatever the order of the source files, and inside namespaces.
-// Interfaces are known by their identifier, which is made from the name when they have none of
-// their own. When two classes in different namespaces share a name, the second one goes under its
-// full name ("acme::Rules"). Of two that share even that, only the first answers interfaces, and
-// the log tells.
+// Applications that don't know each other may use one name for different things: see IdentityOf.
 
 #include <cstddef>
 #include <initializer_list>
@@ -50,13 +47,15 @@ enum KIVClassKind {
   using KIVHashDic##Type = KIVHashDico<Type>;
 
 /// Stands before the definition of an interface: KIV_DECLARE, and IID_<Interface>. With "" as
-/// identifier one is made from the name. Third argument: the interface it derives from, if any.
+/// identifier it gets one (IdentityOf). Third argument: the interface it derives from, if any.
 #define KIV_INTERFACE(Interface, identifier, ...)                                            \
   KIV_DECLARE(Interface)                                                                     \
-  inline constexpr IID IID_##Interface = kiv_detail::MakeIID(#Interface, identifier);        \
-  inline constinit kiv_detail::InterfaceKey KIVKeyOf##Interface{#Interface, #__VA_ARGS__,    \
-                                                                IID_##Interface};            \
-  inline const bool KIVKnows##Interface = kiv_detail::Register(KIVKeyOf##Interface);         \
+  KIV_DETAIL_OWN inline constexpr IID IID_##Interface =                                      \
+      kiv_detail::IdentityOf<Interface>(identifier, KIV_DETAIL_FILE);                        \
+  KIV_DETAIL_OWN inline constinit kiv_detail::InterfaceKey KIVKeyOf##Interface{              \
+      #Interface, IID_##Interface, kiv_detail::KeyOfBase<__VA_ARGS__>()};                    \
+  KIV_DETAIL_OWN inline const bool KIVKnows##Interface =                                     \
+      kiv_detail::Register(KIVKeyOf##Interface);                                             \
   [[maybe_unused]] constexpr kiv_detail::InterfaceTraits<&KIVKeyOf##Interface __VA_OPT__(, ) \
                                                              __VA_ARGS__>                    \
   KIVTraitsOf(kiv_detail::Tag<Interface>) {                                                  \
@@ -64,13 +63,12 @@ enum KIVClassKind {
   }
 
 /// Stands in the body of a class and gives it its name at run time. Changes no access level.
-#define KIV_CLASS(Class)                                                                 \
-  friend struct ::kiv_detail::ClassAccess;                                               \
-  using KIVThisClass = Class;                                                            \
-  static KIVMetaClass& KIVStaticClass() {                                                \
-    static KIVMetaClass& meta = ::kiv_detail::MetaClassOf(#Class, typeid(KIVThisClass)); \
-    return meta;                                                                         \
-  }                                                                                      \
+#define KIV_CLASS(Class)                                                     \
+  friend struct ::kiv_detail::ClassAccess;                                   \
+  using KIVThisClass = Class;                                                \
+  static KIVMetaClass& KIVStaticClass() {                                    \
+    return ::kiv_detail::MetaClassOf<KIVThisClass>(#Class, KIV_DETAIL_FILE); \
+  }                                                                          \
   KIVMetaClass& KIVDynamicClass() const override { return KIVStaticClass(); }
 
 /// Stands in the source file of a class. Gives its base class, its KIVClassKind and a list of late
@@ -81,7 +79,7 @@ enum KIVClassKind {
   [[maybe_unused]] inline Base* KIVBaseClassOf(kiv_detail::Tag<Class>) { return nullptr; } \
   [[maybe_unused]] static const bool KIVDefines##Class =                                   \
       kiv_detail::Define<Class, Base, kind, kiv_detail::NamesLateType({__VA_ARGS__})>(     \
-          {__VA_ARGS__}, &KIVDefines##Class);
+          {__VA_ARGS__});
 
 /// Ties a class to an interface: the class answers it, and the interfaces from which it derives.
 /// When the class inherits the interface along two ways, the way through the base in
@@ -101,6 +99,7 @@ enum KIVClassKind {
     return kiv_detail::Cast<Interface, Interface, Adapter>(object); \
   }                                                                 \
   [[maybe_unused]] static const bool KIVTies##Interface##Class =    \
+      KIVDefines##Class &&                                          \
       kiv_detail::Tie<Interface, Interface, Class, Adapter>(CreateTIE##Interface##Class, nullptr);
 
 /// Gives a late type its super type before main begins.
@@ -112,11 +111,16 @@ enum KIVClassKind {
 
 #define KIV_DETAIL_PASTE(a, b) a##b
 #define KIV_DETAIL_JOIN(a, b) KIV_DETAIL_PASTE(a, b)
+/// Each library has a variable or function of its own, whatever others have under that name.
+#define KIV_DETAIL_OWN [[gnu::visibility("hidden")]]
+/// A header has the same name wherever it is installed. A source file belongs to one library.
+#define KIV_DETAIL_FILE (__INCLUDE_LEVEL__ ? __FILE_NAME__ : __FILE__)
 #define KIV_DETAIL_TIE(Factory, Interface, Class, test)           \
   void* Factory##Interface##Class(KIVBaseUnknown* object) {       \
     return kiv_detail::Cast<Interface, Interface, Class>(object); \
   }                                                               \
   [[maybe_unused]] static const bool KIVTies##Interface##Class =  \
+      KIVDefines##Class &&                                        \
       kiv_detail::Tie<Interface, Interface, Class, Class>(Factory##Interface##Class, test);
 
 namespace kiv_detail {
@@ -124,18 +128,21 @@ namespace kiv_detail {
 template <class T>
 struct Tag {};
 
-/// Reads "{C6C3E55A-E151-11D4-9F02-00508B675461}"; without such a text, hashes the name.
-constexpr IID MakeIID(const char* name, const char* text) {
+/// Reads "{C6C3E55A-E151-11D4-9F02-00508B675461}"; without such a text, hashes the names.
+constexpr IID MakeIID(std::string_view name, std::string_view text, std::string_view file = {}) {
   IID iid{};
-  for (int digits = 0; *text && digits < 32; ++text) {
-    if (*text == '{' || *text == '-' || *text == '}') continue;
-    const int value = *text <= '9' ? *text - '0' : (*text | 0x20) - 'a' + 10;
+  int digits = 0;
+  for (const char digit : text) {
+    if (digit == '{' || digit == '-' || digit == '}' || digits == 32) continue;
+    const int value = digit <= '9' ? digit - '0' : (digit | 0x20) - 'a' + 10;
     iid.bytes[digits / 2] = static_cast<unsigned char>(iid.bytes[digits / 2] * 16 + value);
     ++digits;
   }
   if (iid != IID{}) return iid;
   std::uint64_t hash = 0xCBF29CE484222325;
-  for (; *name; ++name) hash = (hash ^ static_cast<unsigned char>(*name)) * 0x100000001B3;
+  for (const std::string_view part : {name, file}) {
+    for (const char c : part) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001B3;
+  }
   for (unsigned char& byte : iid.bytes) {
     hash = hash * 0x5851F42D4C957F2D + 1;
     byte = static_cast<unsigned char>(hash >> 56);
@@ -143,10 +150,19 @@ constexpr IID MakeIID(const char* name, const char* text) {
   return iid;
 }
 
+/// Tells an interface or class from all others: the identifier that it was given or, without one,
+/// its full name ("acme::IRules") with the file that defines it.
+template <class T>
+constexpr IID IdentityOf(std::string_view identifier, std::string_view file) {
+  std::string_view name = __PRETTY_FUNCTION__;  // "... [with T = acme::IRules; ...]"
+  name.remove_prefix(name.find("T = "));
+  return MakeIID(name.substr(0, name.find_first_of(";]")), identifier, file);
+}
+
 struct InterfaceKey {
   const char* name;
-  const char* baseName;
   IID iid;
+  InterfaceKey* base;            // Null: derives from KIVBaseUnknown.
   KIVMetaClass* meta = nullptr;  // Set by Register.
 };
 
@@ -162,6 +178,12 @@ template <class T, class = void>
 inline constexpr bool kIsInterface = false;
 template <class T>
 inline constexpr bool kIsInterface<T, std::void_t<TraitsOf<T>>> = true;
+template <class... Base>
+constexpr InterfaceKey* KeyOfBase() {
+  InterfaceKey* key = nullptr;
+  ((key = TraitsOf<Base>::key), ...);
+  return key;
+}
 
 /// Makes an extension in the memory given, or an adapter for the object `behind`.
 struct Maker {
@@ -172,19 +194,22 @@ using CastFunction = void* (*)(KIVBaseUnknown*);
 using Condition = int (*)(KIVBaseUnknown*);
 using LateTypes = std::initializer_list<const char*>;
 
-KIVMetaClass& MetaClassNamed(const char* name);
-KIVMetaClass& MetaClassOf(const char* name, const std::type_info& type);
+KIVMetaClass& MetaClassOf(const char* name, const IID& identity);
+template <class C>
+KIV_DETAIL_OWN KIVMetaClass& MetaClassOf(const char* name, std::string_view file) {
+  static KIVMetaClass& meta = MetaClassOf(name, IdentityOf<C>("", file));
+  return meta;
+}
 bool Register(InterfaceKey& key);
 bool DeclareLateType(const char* lateType, const char* superType);
-/// False when another library has defined a class of this full name. `place` tells the two apart.
-bool MayDefine(KIVMetaClass& meta, const void* place);
-void DefineClass(KIVMetaClass& meta, KIVMetaClass& base, KIVClassKind kind, LateTypes lateTypes,
-                 Maker maker);
+/// False for a class that C++ can't tell from one of another library.
+bool DefineClass(KIVMetaClass& meta, const std::type_info& type, KIVMetaClass& base,
+                 KIVClassKind kind, LateTypes lateTypes, Maker maker);
 void AddTie(KIVMetaClass& meta, KIVMetaClass& interface, bool isInherited, CastFunction cast,
             Condition condition, Maker adapter);
 
 template <class I>
-KIVMetaClass& InterfaceMeta() {
+KIV_DETAIL_OWN KIVMetaClass& InterfaceMeta() {
   InterfaceKey& key = *TraitsOf<I>::key;
   if (!key.meta) Register(key);
   return *key.meta;
@@ -221,15 +246,14 @@ constexpr bool NamesLateType(LateTypes lateTypes) {
 }
 
 template <class C, class Base, KIVClassKind kind, bool hasLateType>
-bool Define(LateTypes lateTypes, const void* place = nullptr) {
+bool Define(LateTypes lateTypes) {
   static_assert(std::is_base_of_v<Base, C>);
-  if (place && !MayDefine(ClassAccess::OwnMeta<C>(), place)) return false;
   Maker maker;
   if constexpr (kind != KIVImplementation && hasLateType) {
     maker = {ClassAccess::MakeExtension<C>, sizeof(C)};
   }
-  DefineClass(ClassAccess::OwnMeta<C>(), ClassAccess::Meta<Base>(), kind, lateTypes, maker);
-  return true;
+  return DefineClass(ClassAccess::OwnMeta<C>(), typeid(C), ClassAccess::Meta<Base>(), kind,
+                     lateTypes, maker);
 }
 
 /// Finds the interface `Wanted` in an object of class C, through the interface `Tied`; null when

@@ -4,7 +4,6 @@
 
 #include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVError.h"
-#include "platform/system/KIVLog.h"
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/KIVObject.h"
 #include "platform/system/KIVSessionState.h"
@@ -210,26 +209,6 @@ class CraneFactory final : public KIVICreateInstance {
 KIV_DEFINE_CLASS(CraneFactory, KIVBaseUnknown, KIVCodeExtension, "Crane")
 KIV_TIE(KIVICreateInstance, CraneFactory)
 
-/// Two companies that do not know each other call their interface and their class alike.
-#define COMPANY(company, identifier)                                 \
-  namespace company {                                                \
-  KIV_INTERFACE(IRules, identifier)                                  \
-  class IRules : public virtual KIVBaseUnknown {                     \
-   public:                                                           \
-    virtual std::string Whose() = 0;                                 \
-  };                                                                 \
-  class Rules final : public IRules {                                \
-    KIV_CLASS(Rules)                                                 \
-                                                                     \
-   public:                                                           \
-    std::string Whose() override { return #company; }                \
-  };                                                                 \
-  KIV_DEFINE_CLASS(Rules, KIVBaseUnknown, KIVCodeExtension, "Wagon") \
-  KIV_TIE(IRules, Rules)                                             \
-  }
-COMPANY(acme, "{0B1D7C5E-0001-4D57-9B8E-000000000001}")
-COMPANY(beta, "{0B1D7C5E-0002-4D57-9B8E-000000000002}")
-
 KIVBaseUnknown_var Make(const char* lateType) { return KIVNew<Machine>(lateType); }
 
 TEST(Dictionary, TheNearestThenTheMostDerivedThenTheFirstByNameAnswers) {
@@ -258,18 +237,6 @@ TEST(Dictionary, ComponentsOfOneClassNameMayDifferInLayout) {
   EXPECT_FALSE(standIn->Answers<INamed>());
   EXPECT_FALSE(INamed_var(standIn));
   EXPECT_EQ(standIn->GetReferenceCount(), 1u);
-}
-
-TEST(Dictionary, EachCompanyIsAskedAlthoughTheirNamesAreTheSame) {
-  const KIVBaseUnknown_var wagon = Make("Wagon");
-  EXPECT_EQ(acme::IRules_var(wagon)->Whose(), "acme");
-  EXPECT_EQ(beta::IRules_var(wagon)->Whose(), "beta");
-
-  // What KIV_DEFINE_CLASS does in another library, for a class of the same name and namespace.
-  static const bool isDefined =
-      kiv_detail::Define<Bell, KIVBaseUnknown, KIVCodeExtension, true>({"Sledge"}, &isDefined);
-  EXPECT_FALSE(isDefined || Make("Sledge")->Answers<IHorn>());
-  EXPECT_THAT(KIVGetLog(), testing::Contains(testing::HasSubstr("define a class Bell")));
 }
 
 TEST(Dictionary, LateTypesMayBeDeclaredAfterQueriesAndNeverFormARing) {

@@ -29,8 +29,6 @@ TEST(InterfaceDefinitions, AreKnownByNameWithTheirFixedIdentifiers) {
       {"KIVIVirtualConnector", "{60C36090-D86D-45AC-9059-8936BFABCA14}"},
       {"KIVIVirtualLinkUpdateStamps", "{6228AB18-F70B-47F6-821F-1678C873FD8C}"},
       {"KIVIPDMLog", "{5CD86A66-8596-11D4-9061-0004AC96DDDE}"},
-      {"KIVIPDMSession", ""},
-      {"KIVIPSLoqObject", ""},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
