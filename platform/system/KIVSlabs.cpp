@@ -8,6 +8,7 @@
 #include <exception>
 #include <map>
 
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/KIVThread.h"
 
 namespace {
@@ -24,18 +25,29 @@ std::size_t RoundUp(std::size_t bytes, std::size_t unit) {
 /// sizes, and so few slabs that are nearly empty.
 std::size_t SharedSize(std::size_t bytes) { return RoundUp(bytes, std::bit_ceil(bytes) / 8); }
 
-/// Asks the system for whole regions. Maps one region more than needed, and keeps the part that is
-/// aligned.
-char* MapRegions(std::size_t bytes) {
+/// Asks the system for whole regions; null when it has none. Maps one region more than needed, and
+/// keeps the part that is aligned.
+char* TryToMapRegions(std::size_t bytes) {
   void* const memory = mmap(nullptr, bytes + kRegionSize, PROT_READ | PROT_WRITE,
                             MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-  if (memory == MAP_FAILED) throw std::bad_alloc();
+  if (memory == MAP_FAILED) return nullptr;
   const std::size_t before = -reinterpret_cast<std::uintptr_t>(memory) % kRegionSize;
   char* const start = static_cast<char*>(memory) + before;
   if (before != 0) munmap(memory, before);
   munmap(start + bytes, kRegionSize - before);
   madvise(start, bytes, MADV_HUGEPAGE);  // Only advice: small pages do as well, slower.
   return start;
+}
+
+/// May also have what is laid aside for steps, though none is under way: a mere look at an assembly
+/// makes copies, and must not leave half of one.
+char* MapRegions(std::size_t bytes) {
+  if (char* const regions = TryToMapRegions(bytes)) return regions;
+  const KIVMemoryReserve reserve;
+  for (;;) {
+    std::get_new_handler()();
+    if (char* const regions = TryToMapRegions(bytes)) return regions;
+  }
 }
 
 /// Regions that are prepared before they are needed. The system clears a page when it is first
@@ -71,15 +83,13 @@ class RegionsAhead {
     }
   }
 
-  static char* TouchedRegion() try {
+  static char* TouchedRegion() {
     constexpr std::size_t kSmallestPage = 4096;
-    char* const region = MapRegions(kRegionSize);
-    for (std::size_t i = 0; i < kRegionSize; i += kSmallestPage) {
+    char* const region = TryToMapRegions(kRegionSize);
+    for (std::size_t i = 0; region && i < kRegionSize; i += kSmallestPage) {
       static_cast<volatile char*>(region)[i] = 0;
     }
     return region;
-  } catch (const std::bad_alloc&) {
-    return nullptr;
   }
 
   std::atomic<int> m_taken = 0;
@@ -161,7 +171,10 @@ bool KIVSlabs::IsForHeap(std::size_t bytes) {
 }
 
 void* KIVSlabs::TakeLarge(std::size_t bytes) {
-  if (IsForHeap(bytes)) return ::operator new(bytes);
+  if (IsForHeap(bytes)) {
+    const KIVMemoryReserve reserve;
+    return ::operator new(bytes);
+  }
   return bytes <= kLargestInSlab ? TakeFromSlab(SharedSize(bytes)) : Regions::Get().Take(bytes);
 }
 
