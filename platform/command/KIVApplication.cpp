@@ -7,6 +7,7 @@
 
 #include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVLog.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/KIVSessionState.h"
 
 namespace {
@@ -38,6 +39,11 @@ KIVError_var ErrorFrom(const char* what) {
   return error;
 }
 
+Outcome OutOfMemory() {
+  const HRESULT code = KIVRefuseForMemory();
+  return {code, KIVError::KIVGetLastError(code)};
+}
+
 /// Calls `step`. Whatever it throws is logged and returned as an Outcome, and the session goes on.
 Outcome Attempt(const std::function<void()>& step) {
   Outcome outcome;
@@ -46,13 +52,17 @@ Outcome Attempt(const std::function<void()>& step) {
     return outcome;
   } catch (const KIVThrownError& thrown) {
     outcome = {E_FAIL, thrown.Error()};
+  } catch (const std::bad_alloc&) {
+    outcome = OutOfMemory();
   } catch (const std::exception& other) {
     outcome = {E_UNEXPECTED, ErrorFrom(other.what())};
   } catch (...) {
     outcome = {E_UNEXPECTED, ErrorFrom("unknown exception")};
   }
-  const KIVUnicodeString text = outcome.error->GetNLSMessage();
-  KIVSysLogAbend((KIVString("A command failed: ") + text.ConvertToChar()).c_str());
+  KIVAttempt("The log of a failed command", [&] {
+    const KIVUnicodeString text = outcome.error->GetNLSMessage();
+    KIVSysLogAbend((KIVString("A command failed: ") + text.ConvertToChar()).c_str());
+  });
   return outcome;
 }
 
@@ -108,14 +118,18 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
     return S_OK;
   }
 
+  const KIVMemoryReserve reserve;
+  if (!reserve.IsWhole()) return KIVRefuseForMemory();
   const KIVScopedValue open(inTransaction_, true);
   KIVError::KIVCleanLastError();  // an older error is not the reason of a failure in this one
-  const Outcome outcome = Attempt([&] {
+  Outcome outcome = Attempt([&] {
     Announce(KIVTransactionBegin);
     work();
     const KIVLastErrorScope refusal;  // keeps what `work` has left for the caller to ask for
     EndTransaction();
   });
+  // Whoever caught the refusal may have gone on with half of his work, or thrown another error.
+  if (KIVMemoryReserve::HasRefused()) outcome = OutOfMemory();
   if (FAILED(outcome.code)) {
     Attempt([&] { Announce(KIVTransactionTakenBack); });
     Attempt([&] { EndTransaction(); });

@@ -51,6 +51,8 @@ class KIVApplication : public KIVCommand {
   /// error and gives E_FAIL; any other exception gives E_UNEXPECTED. An exception from a subscriber
   /// of `KIVTransactionClosed` is only logged: the changes stay.
   ///
+  /// E_OUTOFMEMORY: there is too little memory. `work` has not run, or all was taken back.
+  ///
   /// Inside another transaction, also of another application, this only calls `work`, and
   /// exceptions go on to the outer transaction.
   HRESULT Transaction(const std::function<void()>& work);

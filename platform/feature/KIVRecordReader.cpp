@@ -7,6 +7,7 @@
 #include "platform/feature/store/Reattaching.h"
 #include "platform/feature/store/RecordRules.h"
 #include "platform/feature/store/Update.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/KIVSlabDeque.h"
 
 using namespace kiv_feature;
@@ -155,6 +156,7 @@ struct KIVRecordReader::State {
     if (!container || &container->store != &store || !HasSoundFlags(record)) return false;
     if (number <= (numbers.empty() ? 0 : numbers.back()) || number >= kHighestNumber) return false;
 
+    KIVMemoryReserve::Require();
     const StartUp& type = TypeOf(record);
     Feature& feature = *new Feature(&type, container);
     feature.id = record.id;

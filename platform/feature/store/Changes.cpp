@@ -79,6 +79,7 @@ class AttributeChange : public Change {
 /// change in answer is recorded after it.
 template <class C, class... Arguments>
 std::unique_ptr<Entry> Perform(Arguments&&... arguments) {
+  const WholeChange whole;
   std::unique_ptr<Entry> entry = std::make_unique<C>(std::forward<Arguments>(arguments)...);
   C& change = static_cast<C&>(*entry);
   Store& store = *StoreOf(change.Holder());

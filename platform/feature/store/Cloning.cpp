@@ -704,6 +704,7 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
 }
 
 KIVSpecSuccession::~KIVSpecSuccession() {
+  const WholeChange whole(/*canBeRefused=*/false);
   if (m_state->original) {
     auto& inClipboard = World::Get().idsInClipboard;
     inClipboard.erase(inClipboard.find(m_state->id));

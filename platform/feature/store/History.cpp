@@ -10,6 +10,7 @@
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/Reattaching.h"
 #include "platform/system/KIVLog.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVSlabDeque.h"
 #include "platform/system/KIVTime.h"
@@ -109,6 +110,7 @@ struct History {
   Step* replayed = nullptr;
   KIVListVal<KIVDocument_var> alsoTold;  ///< See KIVSpecTellOfReplay.
   bool isInTransaction = false;
+  bool isTakenBack = false;  ///< That transaction.
   int upkeepScopes = 0;
   Mode mode = Mode::None;
   std::uint64_t replayCount = 0;
@@ -330,8 +332,10 @@ bool Replay(Step& step, Mode mode) {
 HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
   const History& history = History::Get();
   if (history.isInTransaction || history.mode != Mode::None) return E_FAIL;
+  const KIVMemoryReserve reserve;
   const auto next = NextStep(from, store);
   if (next == from.end()) return S_FALSE;
+  if (!KIVMemoryReserve((*next)->entries.size()).IsWhole()) return KIVRefuseForMemory();
   std::unique_ptr<Step> step = std::move(*next);
   from.erase(next);
   const bool isSound = Replay(*step, mode);
@@ -381,6 +385,7 @@ bool LeavesNothing(const Step& step, std::uint64_t serialBefore) {
 void Begin(KIVCommand*, int, void*) { History::Get().isInTransaction = true; }
 
 void TakeBack(KIVCommand*, int, void*) {
+  History::Get().isTakenBack = true;
   Stack steps;
   Step* const step = steps.emplace_back(TakeOpenStep()).get();
   if (!step) return;
@@ -391,7 +396,7 @@ void TakeBack(KIVCommand*, int, void*) {
 
 void Close(KIVCommand*, int, void*) {
   History& history = History::Get();
-  history.isInTransaction = false;
+  history.isInTransaction = history.isTakenBack = false;
   const std::uint64_t serialBefore = history.serialBeforeOpen;
   std::unique_ptr<Step> step = TakeOpenStep();
   if (!step || step->shares.empty()) return;
@@ -503,6 +508,15 @@ Entry* LatestEntry() {
 }
 
 void DropLatestEntry() { History::Get().open->entries.pop_back(); }
+
+WholeChange::WholeChange(bool canBeRefused) {
+  const History& history = History::Get();
+  const bool canBeTakenBack = history.isInTransaction && history.mode == Mode::None;
+  if (s_open == 0 && canBeRefused && canBeTakenBack && !history.isTakenBack) {
+    KIVMemoryReserve::Require(history.open ? history.open->entries.size() : 0);
+  }
+  ++s_open;
+}
 
 bool HasSteps(Store& store) {
   const History& history = History::Get();

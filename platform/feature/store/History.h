@@ -32,6 +32,20 @@ Entry* LatestEntry();
 /// any other entry does not get into the history.
 void DropLatestEntry();
 
+/// Open this around a change and all that follows from it at once. While a step is recorded, the
+/// outermost throws std::bad_alloc when there is too little memory to take one more change back. So
+/// a step that outgrows the memory ends between two changes, never within one.
+class WholeChange {
+ public:
+  /// A destructor cannot be refused its changes.
+  explicit WholeChange(bool canBeRefused = true);
+  ~WholeChange() { --s_open; }
+  WholeChange(const WholeChange&) = delete;
+
+ private:
+  static inline int s_open = 0;
+};
+
 /// Whether Undo or Redo would find a step.
 bool HasSteps(Store& store);
 HRESULT Undo(Store& store);

@@ -184,6 +184,7 @@ void ReleaseSessionState(Feature& feature) {
 
 Feature& Create(const StartUp& type, Feature* reference, Container& container,
                 const KIVUnicodeString& name) {
+  const WholeChange whole;
   Feature& feature = *new Feature(&type, &container);
   feature.name = name;
   feature.timeStamp = feature.updateStamp = NextStamp(0);
@@ -280,6 +281,7 @@ void NoteRemovedCopy(Feature& feature) {
 
 void Delete(Feature& feature) {
   if (!feature.IsWritable() || feature.IsLeaving()) return;
+  const WholeChange whole;
   const Held keep(&feature);
   const Life allowed = LifeAllowed(feature);
   const bool goesWithAnother = allowed >= Life::Absent;
