@@ -104,7 +104,7 @@ class KIVDocument : public virtual KIVBaseUnknown {
   void AddTransactionsOnNewContainers(KIVIContainer* container);
   /// Undo takes back, and Redo repeats, the latest step that was made in this document, in one that
   /// uses it, or in any that these use. It does so in every document in which the step wrote.
-  /// S_FALSE: no step is left. E_FAIL inside a transaction.
+  /// S_FALSE: no step is left. E_FAIL inside a transaction. E_OUTOFMEMORY: nothing was done.
   HRESULT Undo();
   HRESULT Redo();
   /// Drops all steps of undo and redo, with their records.

@@ -4,6 +4,7 @@
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVIUnload.h"
 #include "platform/document/KIVSession.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/LifeCycleObject.h"
 
 using namespace kiv_document;
@@ -22,6 +23,7 @@ bool CloseAnnounced(const KIVListPtrKIVDocument& documents, const std::function<
 }  // namespace
 
 HRESULT KIVDocumentServices::Unload(const KIVListPtrKIVDocument& documents) {
+  const KIVMemoryReserve reserve;
   KIVListPtrKIVDocument loaded;
   for (KIVDocument* const document : documents) {
     if (document && !document->IsNull()) loaded.Append(document);
@@ -43,6 +45,7 @@ HRESULT KIVDocumentServices::Unload(const KIVListPtrKIVDocument& documents) {
 HRESULT KIVDocumentServices::Remove(KIVDocument* document, int force) {
   if (!document) return E_INVALIDARG;
   if (document->IsNull()) return S_FALSE;
+  const KIVMemoryReserve reserve;
   document->State().isWanted = false;
   const auto close = [&] {
     LifeCycleObject_var(document)->remove(force);

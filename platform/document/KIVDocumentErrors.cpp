@@ -11,6 +11,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLog.h"
+#include "platform/system/KIVMemoryReserve.h"
 
 namespace kiv_document {
 namespace {
@@ -71,8 +72,7 @@ HRESULT Guarded(const std::function<void()>& work) {
   } catch (const KIVThrownError& thrown) {
     return KIVError::KIVSetLastError(thrown.Error());
   } catch (const std::bad_alloc&) {
-    KIVError::KIVCleanLastError();
-    return E_OUTOFMEMORY;
+    return KIVRefuseForMemory();
   } catch (const std::exception& exception) {
     KIVSysLogAbend(exception.what());
   } catch (...) {

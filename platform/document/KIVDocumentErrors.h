@@ -32,6 +32,7 @@ inline constexpr const char* kNoName = "ERR_2020";
 inline constexpr const char* kNeverSaved = "ERR_2021";
 inline constexpr const char* kInUse = "ERR_2022";
 inline constexpr const char* kNoUndoNow = "ERR_2023";
+inline constexpr const char* kNoMemoryToSave = "ERR_2024";
 
 using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 

@@ -13,6 +13,7 @@
 #include "platform/document/KIVSession.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLastErrorScope.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/KIVTime.h"
 
 using namespace kiv_document;
@@ -99,9 +100,8 @@ HRESULT Bring(KIVDocument& document, const std::function<HRESULT()>& steps) {
 
 enum class Purpose { Link, Edit, View, Template };
 
-/// Opens a document that is not in session.
-HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpose,
-             KIVDocument*& loaded, KIVDocumentFile::ReadAhead* ahead = nullptr) {
+HRESULT TryToLoad(const KIVUnicodeString& path, const char* givenType, Purpose purpose,
+                  KIVDocument*& loaded, KIVDocumentFile::ReadAhead* ahead) {
   const OpenScope scope;
   KIVDocumentTable& table = KIVDocumentTable::Get();
   // A subscriber of START_OPEN may have opened the document.
@@ -131,16 +131,29 @@ HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpos
     }
     KIVSessionState<OpenUnderWay>().arrived.push_back(&document);
     StartUp(document, false);
+    KIVMemoryReserve::Require();  // A document that fills the memory could not be worked on.
     return S_OK;
   });
   if (!isRead && purpose != Purpose::Link) table.GiveUp(document);
   // A start-up that throws has met content that it cannot use: the file counts as damaged.
   if (result == E_UNEXPECTED) return Fail(kDamaged, path);
-  if (result == E_OUTOFMEMORY) return Fail(kNoMemory, path);
   if (FAILED(result)) return result;
 
   loaded = &document;
   return S_OK;
+}
+
+/// Opens a document that is not in session.
+HRESULT Load(const KIVUnicodeString& path, const char* givenType, Purpose purpose,
+             KIVDocument*& loaded, KIVDocumentFile::ReadAhead* ahead = nullptr) {
+  const KIVMemoryReserve reserve;
+  try {
+    KIVMemoryReserve::Require();
+    const HRESULT result = TryToLoad(path, givenType, purpose, loaded, ahead);
+    if (result != E_OUTOFMEMORY) return result;
+  } catch (const std::bad_alloc&) {
+  }
+  return Fail(kNoMemory, path);
 }
 
 /// Whether another file than the document's lies at the path. Some disks make no difference between
@@ -187,6 +200,7 @@ HRESULT KIVIsOpenStarted() { return KIVSessionState<OpenUnderWay>().depth > 0 ? 
 HRESULT KIVDocumentServices::New(const char* type, KIVDocument*& document,
                                  const KIVUnicodeString& name) {
   document = nullptr;
+  const KIVMemoryReserve reserve;
   const KIVString lateType = KIVDocumentType::Resolve(type, "");
   const KIVDocumentType* const known = KIVDocumentType::Find(lateType.c_str());
   const bool isBare = KIVDocId::IsBareName(name);
@@ -206,6 +220,7 @@ HRESULT KIVDocumentServices::New(const char* type, KIVDocument*& document,
   state.dirty = 1;
   made.SetModificationTimer(KIVTime());
   const HRESULT result = Bring(made, [&] {
+    KIVMemoryReserve::Require();
     StartUp(made, true);
     return S_OK;
   });
@@ -225,6 +240,7 @@ HRESULT KIVDocumentServices::NewFrom(const KIVUnicodeString& path, KIVDocument*&
 HRESULT KIVDocumentServices::Open(const KIVUnicodeString& path, KIVDocument*& document,
                                   const char* type, int readOnly) {
   document = nullptr;
+  const KIVMemoryReserve reserve;
   if (path.IsEmpty()) return Listed(Fail(kUnreadable, path));
   const KIVDocId& id = KIVDocId::ForName(path, KIVDocumentType::Resolve(type, path));
   if ((document = id.Document())) return S_FALSE;

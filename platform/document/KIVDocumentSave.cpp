@@ -14,6 +14,7 @@
 #include "platform/document/KIVIExportTypeManager.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLastErrorScope.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/KIVObject.h"
 
 using namespace kiv_document;
@@ -207,8 +208,15 @@ class SaveRun {
 };
 
 HRESULT SaveAt(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile) {
+  const KIVMemoryReserve reserve;
   std::vector<KIVDocument_var> awaited;
-  const HRESULT result = Listed(SaveRun(awaited).Run(document, path, otherFile));
+  HRESULT result = S_OK;
+  try {
+    result = SaveRun(awaited).Run(document, path, otherFile);
+  } catch (const std::bad_alloc&) {
+    result = Fail(kNoMemoryToSave, document.StorageName());
+  }
+  result = Listed(result);
   if (!awaited.empty()) KIVAnnounceArrival(awaited);
   return result;
 }
@@ -252,6 +260,7 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
 
 HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeString& path,
                                     const char* format) {
+  const KIVMemoryReserve reserve;
   const bool isExport = document && !document->IsNull() && format && *format &&
                         KIVDocumentType::Resolve(format, "") != document->IsA();
   if (isExport && !path.IsEmpty()) {
@@ -270,6 +279,7 @@ HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeStrin
 }
 
 HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeString& path) {
+  const KIVMemoryReserve reserve;
   if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
   const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
   if (NamesAnotherType(fullPath, *document)) return Listed(RefuseEnding(fullPath, *document));

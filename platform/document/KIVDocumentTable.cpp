@@ -7,6 +7,7 @@
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVNoLoadScope.h"
 #include "platform/system/KIVLastErrorScope.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/LifeCycleObject.h"
 
 namespace {
@@ -260,6 +261,7 @@ bool KIVDocumentTable::MayClose(KIVDocument& document) {
 
 void KIVDocumentTable::CloseTogether(const std::function<void()>& closings) {
   if (m_isClosing) return closings();
+  const KIVMemoryReserve reserve;
   const KIVScopedValue closing(m_isClosing, true);
   closings();
   CloseOrphans();

@@ -94,7 +94,8 @@ bool KIVMemoryReserve::HasRefused() { return hasRefused; }
 bool KIVMemoryReserve::Give() { return isStepThread && (forTheEnd.Give() || forTheWayBack.Give()); }
 
 HRESULT KIVRefuseForMemory() try {
-  return KIVError::KIVSetLastError(KIVNew<KIVError>("ERR_1", "KIVMemory"), nullptr, E_OUTOFMEMORY);
+  return KIVError::KIVSetLastError(KIVNew<KIVError>("MemoryERR_1", "KIVMemory"), nullptr,
+                                   E_OUTOFMEMORY);
 } catch (const std::bad_alloc&) {
   return E_OUTOFMEMORY;
 }

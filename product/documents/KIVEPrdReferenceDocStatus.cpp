@@ -303,7 +303,8 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
 
   const std::vector<KIVIProduct_var> components = ComponentsMadeFrom(reference);
   KIVDocument* document = nullptr;
-  if (FAILED(KIVDocumentServices::New("KIVProduct", document))) return E_FAIL;
+  const HRESULT made = KIVDocumentServices::New("KIVProduct", document);
+  if (FAILED(made)) return made;
   PrdRecordNewDocument(document);
   PrdNameNewDocument(document, reference->GetPartNumber());
   const auto giveUp = [&] { (void)KIVDocumentServices::Remove(document, /*force=*/1); };

@@ -177,7 +177,6 @@ bool IsAccessProblem(const KIVSqliteError& error) {
     case SQLITE_BUSY:
     case SQLITE_CANTOPEN:
     case SQLITE_FULL:
-    case SQLITE_NOMEM:
     case SQLITE_PERM:
     case SQLITE_READONLY:
       return true;

@@ -211,6 +211,8 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
                        : error.Primary() == SQLITE_BUSY      ? KIVFileFailure::Busy
                                                              : KIVFileFailure::Unwritable,
                        error.message};
+} catch (const std::bad_alloc& error) {
+  throw KIVFileFailure{KIVFileFailure::NoMemoryToWrite, error.what()};
 } catch (const std::system_error& error) {
   throw KIVFileFailure{KIVFileFailure::Unwritable, error.what()};
 }

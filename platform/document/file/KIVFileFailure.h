@@ -12,7 +12,8 @@ struct KIVFileFailure {
     SavedByOther = 2006,
     Unwritable = 2007,
     Busy = 2012,
-    WithoutLocks = 2013
+    WithoutLocks = 2013,
+    NoMemoryToWrite = 2024
   };
 
   Reason reason;

@@ -43,6 +43,7 @@ std::vector<std::thread> StartOthers(std::size_t most, const std::function<void(
   const std::size_t processors = std::max(std::thread::hardware_concurrency(), 1u);
   std::vector<std::thread> threads;
   if (!KIVSqliteDatabase::CanWorkOnThreads()) return threads;
+  threads.reserve(kMostThreads);
   try {
     while (threads.size() < std::min({processors - 1, kMostThreads, most})) {
       threads.push_back(KIVMakeThread(work));
@@ -102,11 +103,12 @@ std::optional<KIVFileContent> KIVFilesAhead::Take(const std::string& path) {
   return std::exchange(file.content, std::nullopt);
 }
 
-void KIVFilesAhead::ReadThem() {
+void KIVFilesAhead::ReadThem() try {
   std::unique_lock lock(m_mutex);
   while (!m_isEnding) {
     if (!ReadNext(lock)) m_hasWork.wait(lock);
   }
+} catch (const std::bad_alloc&) {  // What is left is read when it is taken.
 }
 
 /// Reads the next file that is expected. False when there is none, or too much is in memory.

@@ -2,13 +2,41 @@
 
 #include <sqlite3.h>
 
+#include <new>
+
 #include "platform/document/file/KIVFileSystem.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/KIVPlainLocale.h"
 
 namespace {
 
 /// How long to wait for another process that is reading or saving the same file.
 constexpr int kBusyMilliseconds = 10000;
+
+sqlite3_mem_methods plainMemory;
+
+void* Allocate(int size) {
+  void* memory = nullptr;
+  while (!(memory = plainMemory.xMalloc(size)) && KIVMemoryReserve::Give()) {
+  }
+  return memory;
+}
+
+void* Reallocate(void* old, int size) {
+  void* memory = nullptr;
+  while (!(memory = plainMemory.xRealloc(old, size)) && KIVMemoryReserve::Give()) {
+  }
+  return memory;
+}
+
+/// Lets SQLite have the reserve of a step, as all else that asks for memory.
+void ShareReserve() {
+  sqlite3_config(SQLITE_CONFIG_GETMALLOC, &plainMemory);
+  sqlite3_mem_methods memory = plainMemory;
+  memory.xMalloc = Allocate;
+  memory.xRealloc = Reallocate;
+  sqlite3_config(SQLITE_CONFIG_MALLOC, &memory);
+}
 
 /// Sets SQLite up, before its first use. When the program has used SQLite earlier, its settings
 /// stay.
@@ -22,6 +50,7 @@ void PrepareSqlite() {
     sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
     // The program may have chosen one thread, and files are read on several.
     sqlite3_config(SQLITE_CONFIG_SERIALIZED);
+    ShareReserve();
     return true;
   }();
   (void)isPrepared;
@@ -111,6 +140,7 @@ std::int64_t KIVSqliteDatabase::QueryInteger(const std::string& sql) {
 
 void KIVSqliteDatabase::Check(int code) const {
   if (code == SQLITE_OK || code == SQLITE_ROW || code == SQLITE_DONE) return;
+  if (code == SQLITE_NOMEM || code == SQLITE_IOERR_NOMEM) throw std::bad_alloc();
   throw KIVSqliteError{code, sqlite3_errmsg(m_handle.get())};
 }
 

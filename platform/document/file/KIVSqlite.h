@@ -10,7 +10,7 @@ struct sqlite3_stmt;
 
 using KIVBlob = std::vector<unsigned char>;
 
-/// Thrown by every failing call below.
+/// Thrown by every failing call below, but for a lack of memory, which is a std::bad_alloc.
 struct KIVSqliteError {
   int code;  ///< extended result code
   std::string message;
