@@ -17,11 +17,9 @@ KIV_TIE(KIVIDocId, KIVDocId)
 namespace {
 
 struct Identifiers {
-  std::vector<KIVDocId_var> all;
-  std::unordered_map<KIVUnicodeString, KIVDocId*> byName;  // Full paths and numbers.
+  std::unordered_map<KIVUnicodeString, KIVDocId_var> byName;  // Full paths and numbers.
+  std::vector<KIVDocId_var> displaced;
   int lastNumber = 0;
-
-  KIVDocId& Make() { return *all.emplace_back(KIVNew<KIVDocId>()); }
 };
 
 /// 12 for "#12"; 0 for any other text.
@@ -45,9 +43,9 @@ KIVDocId& KIVDocId::ForName(const KIVUnicodeString& name, const KIVString& type)
 
   const int number = NumberIn(name);
   const KIVUnicodeString key = number ? name : FullPath(name);
-  KIVDocId*& id = ids.byName[key];
+  KIVDocId_var& id = ids.byName[key];
   if (!id) {
-    id = &ids.Make();
+    id = KIVNew<KIVDocId>();
     id->m_number = number;
     if (!number) id->m_name = key;
     id->m_type = KIVDocumentType::Resolve(type.c_str(), key);
@@ -62,21 +60,31 @@ KIVDocId* KIVDocId::Of(const KIVIDocId* id) {
   return &ForName(id->GetIdentifier(), id->GetType().ConvertToChar());
 }
 
-KIVDocId_var KIVDocId::MakeUnnamed(const KIVString& type) {
-  KIVDocId& id = KIVSessionState<Identifiers>().Make();
-  id.m_type = type;
-  id.Rename("");
-  return &id;
+KIVDocId& KIVDocId::MakeUnnamed(const KIVString& type) {
+  const KIVDocId_var id = KIVNew<KIVDocId>();
+  id->m_type = type;
+  id->Rename("");
+  return *id;
+}
+
+void KIVDocId::EndUnnamed(const KIVDocId_var& id) {
+  constexpr int kCallerAndTable = 2;
+  if (!IsBareName(id->m_name) || id->GetReferenceCount() > kCallerAndTable) return;
+  KIVSessionState<Identifiers>().byName.erase(id->LinkName());
 }
 
 void KIVDocId::Rename(const KIVUnicodeString& name) {
   Identifiers& ids = KIVSessionState<Identifiers>();
+  const KIVDocId_var held(this);
   if (!IsBareName(m_name)) ids.byName.erase(m_name);
   m_name = name;
   if (IsBareName(name) && !m_number) m_number = ++ids.lastNumber;
 
-  KIVDocId*& entry = ids.byName[LinkName()];
-  if (entry && entry != this) entry->m_isDisplaced = true;
+  KIVDocId_var& entry = ids.byName[LinkName()];
+  if (entry && entry != this) {
+    entry->m_isDisplaced = true;
+    ids.displaced.push_back(entry);
+  }
   entry = this;
 }
 

@@ -20,7 +20,10 @@ class KIVDocId final : public KIVIDocId {
   /// The session's own identifier for the document that `id` names now. Null for null.
   static KIVDocId* Of(const KIVIDocId* id);
   /// A new identifier, for a document that has no name yet.
-  static KIVDocId_var MakeUnnamed(const KIVString& type);
+  static KIVDocId& MakeUnnamed(const KIVString& type);
+  /// Ends the identifier of a closed document that never got a path, if only the caller has a
+  /// handle on it.
+  static void EndUnnamed(const KIVDocId_var& id);
 
   /// Makes the path absolute, without "." and "..", and without symbolic links among its folders.
   static KIVUnicodeString FullPath(const KIVUnicodeString& path);
@@ -46,6 +49,9 @@ class KIVDocId final : public KIVIDocId {
   /// The document that this identifier names; null while it is not open.
   KIVDocument* Document() const { return m_document; }
   void SetDocument(KIVDocument* document);
+  /// The latest document that was made for this identifier, perhaps closed by now. For
+  /// KIVDocumentTable.
+  KIVDocument*& Latest() { return m_latest; }
 
  private:
   KIVUnicodeString NumberName() const;
@@ -53,6 +59,7 @@ class KIVDocId final : public KIVIDocId {
   KIVUnicodeString m_name;
   KIVUnicodeString m_type;
   KIVDocument* m_document = nullptr;
+  KIVDocument* m_latest = nullptr;
   int m_number = 0;
   bool m_isDisplaced = false;
 };

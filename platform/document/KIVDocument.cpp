@@ -22,8 +22,13 @@ const char* const KIVDocument::UNDO_REDO = "KIVDocumentUndoRedo";
 
 KIV_DEFINE_CLASS(KIVDocument, KIVBaseUnknown, KIVImplementation)
 
-KIVDocument::KIVDocument(const char* type)
-    : m_state(std::make_unique<KIVDocumentState>(*this, type)) {
+KIVDocument::KIVDocument(const char* type, std::shared_ptr<KIVDocumentState> state)
+    : m_state(std::move(state)) {
+  SetLateType(type);
+}
+
+void KIVDocument::Begin(const char* type) {
+  m_state = std::make_unique<KIVDocumentState>(*this, type);
   SetLateType(type);
 }
 

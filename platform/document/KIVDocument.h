@@ -16,9 +16,8 @@ struct KIVDocumentState;
 /// One document of the session; KIVDocumentServices makes and ends it. Its late type is the
 /// document type and the suffix of its file ("KIVProduct"), and a kind of "KIVDocument". A document
 /// that has left the session is a null object, and pointers to it stay callable as long as the
-/// session lives. But when a link had loaded it, and no handle holds it, a later load through a
-/// link from the same path may put the new document at the same address. Keep a handle against
-/// that.
+/// session lives. But when no handle holds it, the next document that is opened or made at the same
+/// path may get the same address. Keep a handle against that.
 class KIVDocument : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVDocument)
 
@@ -129,8 +128,11 @@ class KIVDocument : public virtual KIVBaseUnknown {
 
  private:
   friend class KIVDocumentTable;
-  explicit KIVDocument(const char* type);
+  /// Begin must follow, unless `state` is that of a closed document: then it makes a null object.
+  KIVDocument(const char* type, std::shared_ptr<KIVDocumentState> state);
   ~KIVDocument() override;
+  /// Gives the document a state of its own, with which it is a new one.
+  void Begin(const char* type);
 
-  const std::unique_ptr<KIVDocumentState> m_state;
+  std::shared_ptr<KIVDocumentState> m_state;
 };

@@ -110,18 +110,15 @@ HRESULT TryToLoad(const KIVUnicodeString& path, const char* givenType, Purpose p
   if (type.empty()) return E_FAIL;
 
   KIVDocument& document =
-      purpose == Purpose::Link ? table.MakeForLink(type.c_str(), path) : table.Make(type.c_str());
+      table.Make(type.c_str(), purpose == Purpose::Template ? KIVDocId::MakeUnnamed(type)
+                                                            : KIVDocId::ForName(path, type));
   // The document's start-up may close it, and load its file again.
   const KIVDocument_var held(&document);
   KIVDocumentState& state = document.State();
-  state.id = purpose == Purpose::Template ? KIVDocId::MakeUnnamed(type)
-                                          : KIVDocId_var(&KIVDocId::ForName(path, type));
   state.isWanted = purpose != Purpose::Link;
   state.isOpening = true;
-  bool isRead = false;
   const HRESULT result = Bring(document, [&] {
     if (const HRESULT read = Read(document, path, ahead); FAILED(read)) return read;
-    isRead = true;
     if (purpose == Purpose::Template) {
       state.file.Forget();
       state.dirty = 1;
@@ -134,7 +131,6 @@ HRESULT TryToLoad(const KIVUnicodeString& path, const char* givenType, Purpose p
     KIVMemoryReserve::Require();  // A document that fills the memory could not be worked on.
     return S_OK;
   });
-  if (!isRead && purpose != Purpose::Link) table.GiveUp(document);
   // A start-up that throws has met content that it cannot use: the file counts as damaged.
   if (result == E_UNEXPECTED) return Fail(kDamaged, path);
   if (FAILED(result)) return result;
@@ -208,14 +204,10 @@ HRESULT KIVDocumentServices::New(const char* type, KIVDocument*& document,
   if (!known || !known->HasFile()) return Fail(kNoSuchType, type);
   if (!isBare && table.Find(KIVDocId::FullPath(name), false)) return Fail(kOpenAlready, name);
 
-  KIVDocument& made = table.Make(lateType.c_str());
+  KIVDocument& made = table.Make(lateType.c_str(), isBare ? KIVDocId::MakeUnnamed(lateType)
+                                                          : KIVDocId::ForName(name, lateType));
   KIVDocumentState& state = made.State();
-  if (isBare) {
-    state.id = KIVDocId::MakeUnnamed(lateType);
-    state.id->Rename(name);
-  } else {
-    state.id = &KIVDocId::ForName(name, lateType);
-  }
+  if (isBare) state.id->Rename(name);
   state.isWanted = true;
   state.dirty = 1;
   made.SetModificationTimer(KIVTime());

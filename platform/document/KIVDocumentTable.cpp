@@ -97,14 +97,16 @@ bool IsForgotten(const KIVDocument& document) {
 /// A document that can end without giving its memory back.
 class KIVDocumentTable::Document final : public KIVDocument {
  public:
-  explicit Document(const char* lateType) : KIVDocument(lateType) {}
+  using KIVDocument::KIVDocument;
 
-  /// Ends the document with its last reference, and makes a new one at the same address.
-  static KIVDocument_var Renew(KIVDocument_var last, const char* lateType) {
-    Document* const room = static_cast<Document*>(last.Get());
+  /// Ends a closed document to which only the table has a reference. Makes a null object at the
+  /// same address, which takes over that reference and shares the state of `nobody`.
+  static void Empty(KIVDocument& document, const KIVDocument& nobody) {
+    Document* const room = static_cast<Document*>(&document);
+    const char* const type = document.IsA();
     room->m_keepsRoom = true;
-    last = nullptr;
-    return KIVDocument_var::Adopt(::new (room) Document(lateType));
+    room->Release();
+    ::new (room) Document(type, nobody.m_state);
   }
 
   using KIVSlabAllocated::operator delete;  // For a constructor that throws.
@@ -126,29 +128,44 @@ void KIVDocumentTable::BeforeSessionEnds() {
   });
 }
 
-KIVDocument& KIVDocumentTable::Make(const char* lateType) {
-  const bool hasRoom = m_unread && !m_isClosing && IsForgotten(*m_unread);
-  return *m_all.emplace_back(hasRoom ? Document::Renew(std::move(m_unread), lateType)
-                                     : KIVDocument_var::Adopt(new Document(lateType)));
-}
-
-void KIVDocumentTable::GiveUp(const KIVDocument& document) {
-  if (m_unread || m_all.back().Get() != &document) return;
-  m_unread = std::move(m_all.back());
-  m_all.pop_back();
-}
-
-KIVDocument& KIVDocumentTable::MakeForLink(const char* lateType, const KIVUnicodeString& path) {
-  std::vector<std::size_t>& earlier = m_linkedByPath[path];
-  for (const std::size_t index : earlier) {
-    // While documents are being closed, lists may still hold plain pointers to a closed one. So its
-    // memory is not used again then.
-    if (m_isClosing || !IsForgotten(*m_all[index])) continue;
-    KIVDocument_var renewed = Document::Renew(std::move(m_all[index]), lateType);
-    return *(m_all[index] = std::move(renewed));
+KIVDocument& KIVDocumentTable::Make(const char* lateType, KIVDocId& id) {
+  if (!m_nobody) {
+    m_nobody = KIVDocument_var::Adopt(new Document("KIVProduct", nullptr));
+    m_nobody->Begin("KIVProduct");
+    m_nobody->State().id = &KIVDocId::MakeUnnamed("KIVProduct");
+    Close(*m_nobody);
+    m_closed.clear();  // This one keeps its state.
   }
-  earlier.push_back(m_all.size());
-  return Make(lateType);
+  KIVDocument*& latest = id.Latest();
+  // While documents are being closed, lists may still hold plain pointers to a closed one. So its
+  // memory is not used again then.
+  if (!m_isClosing) EmptyLongClosed();
+  if (!m_isClosing && latest && IsForgotten(*latest)) {
+    Document::Empty(*latest, *m_nobody);
+  } else {
+    latest = m_all.emplace_back(KIVDocument_var::Adopt(new Document(lateType, m_nobody->m_state)));
+  }
+  latest->Begin(lateType);
+  latest->State().id = &id;
+  return *latest;
+}
+
+void KIVDocumentTable::EmptyLongClosed() {
+  constexpr std::size_t kLatest = 100;
+  // Two for each document that is made, so that those which somebody holds cost little.
+  for (int looks = 2; looks > 0 && m_closed.size() > kLatest; --looks) {
+    const std::weak_ptr<KIVDocumentState> oldest = std::move(m_closed.front());
+    m_closed.pop_front();
+    if (oldest.expired()) continue;
+    KIVDocument& document = oldest.lock()->document;
+    if (!IsForgotten(document)) {
+      m_closed.push_back(oldest);
+      continue;
+    }
+    const KIVDocId_var id = document.State().id;
+    Document::Empty(document, *m_nobody);
+    KIVDocId::EndUnnamed(id);
+  }
 }
 
 void KIVDocumentTable::Enter(KIVDocument& document) {
@@ -246,6 +263,7 @@ void KIVDocumentTable::Close(KIVDocument& document) {
     state.file.Forget();
     state.dirty = 0;
     state.stage = Stage::Closed;
+    m_closed.push_back(document.m_state);
 
     state.rootProduct = nullptr;
     EndContainers(state);

@@ -2,10 +2,13 @@
 
 // Internal to the document library.
 
+#include <deque>
 #include <functional>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
+#include "platform/document/KIVDocId.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/file/KIVDocumentFile.h"
 #include "platform/system/KIVSessionState.h"
@@ -20,15 +23,10 @@ class KIVDocumentTable {
   ~KIVDocumentTable();
   void BeforeSessionEnds();
 
-  /// An empty document that is not in session yet. Enter or Close must follow.
-  KIVDocument& Make(const char* lateType);
-  /// For the newest document, whose file could not be read: the next one is made in its memory. So
-  /// a program may ask for a file again and again until it is there.
-  void GiveUp(const KIVDocument& document);
-  /// As Make, for a document that a link loads. Where possible, it is made in the memory of a
-  /// closed document that a link had loaded from that path. So parts may be loaded and closed any
-  /// number of times without more memory.
-  KIVDocument& MakeForLink(const char* lateType, const KIVUnicodeString& path);
+  /// An empty document that is not in session yet. Enter or Close must follow. Where possible, it
+  /// is made in the memory of the closed document that had this identifier. So a file may be opened
+  /// and closed, or asked for while it is missing, any number of times without more memory.
+  KIVDocument& Make(const char* lateType, KIVDocId& id);
   /// Takes the document into the session: Find finds it from now on, and links to it and from it
   /// are bound.
   void Enter(KIVDocument& document);
@@ -59,11 +57,13 @@ class KIVDocumentTable {
   void Index(KIVDocument& document);
   void Unindex(KIVDocument& document);
   void CloseOrphans();
+  /// Gives closed documents that nobody holds one common state, which leaves some 70 bytes of each.
+  /// The latest hundred keep theirs, since whoever has closed one may still be using it.
+  void EmptyLongClosed();
 
   std::vector<KIVDocument_var> m_all;  // Closed ones too: callers may still hold their address.
-  KIVDocument_var m_unread;            // See GiveUp.
-  // Positions in m_all.
-  std::unordered_map<KIVUnicodeString, std::vector<std::size_t>> m_linkedByPath;
+  std::deque<std::weak_ptr<KIVDocumentState>> m_closed;  // With states of their own; latest last.
+  KIVDocument_var m_nobody;                              // Has the common state.
   std::vector<KIVDocument*> m_open;
   std::unordered_map<KIVUnicodeString, std::vector<KIVDocument*>> m_byLowerCaseName;
   std::vector<KIVDocument*> m_abandoned;  // Documents at which a closed one pointed.

@@ -30,9 +30,8 @@ struct Paths {
 
 KIVDocument& MakeClipboardDocument() {
   KIVDocumentTable& table = KIVDocumentTable::Get();
-  KIVDocument& document = table.Make("KIVSpecClip");
+  KIVDocument& document = table.Make("KIVSpecClip", KIVDocId::MakeUnnamed("KIVSpecClip"));
   KIVDocumentState& state = document.State();
-  state.id = KIVDocId::MakeUnnamed("KIVSpecClip");
   state.isWanted = true;
   table.Enter(document);
   state.stage = KIVDocumentState::Stage::Open;

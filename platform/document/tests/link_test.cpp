@@ -189,15 +189,13 @@ TEST_F(Links, ADocumentThatComesBackTakesTheMemoryOfOneThatNobodyHolds) {
   ASSERT_EQ(comeBack(first), first);
   EXPECT_NE(TextOf(RootOf(first)), "not saved");
 
-  // A closed document is not used again for another one while a handle or a lock holds it, or when
-  // it was opened by a call of Open.
+  // A closed document is not used again for another one while a handle or a lock holds it.
   const KIVDocument_var held(first);
   KIVDocument* const locked = comeBack(first);
   ASSERT_EQ(KIVLockDocument(locked), S_OK);
-  ASSERT_EQ(Services::Remove(comeBack(locked), /*force=*/1), S_OK);
-  KIVDocument* const own = Open("Bolt");
-  comeBack(own);
-  EXPECT_TRUE(held->IsNull() && locked->IsNull() && own->IsNull());
+  KIVDocument* const third = comeBack(locked);
+  EXPECT_EQ(comeBack(third), third);
+  EXPECT_TRUE(held->IsNull() && locked->IsNull());
 }
 
 TEST_F(Links, LoadWhatTheFileHoldsWhenItIsOpenedRatherThanWhenItWasFound) {

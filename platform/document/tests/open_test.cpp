@@ -216,16 +216,34 @@ TEST_F(Opening, TellsWhyAFileIsNoDocument) {
   EXPECT_STREQ(document->IsA(), "Test");
 }
 
-TEST_F(Opening, AFileCanBeAskedForUntilItIsThereWithoutMoreMemory) {
-  const auto usedAfter = [&](int tries) {
-    for (KIVDocument* document = nullptr; tries > 0; --tries) {
-      EXPECT_EQ(LastError(Services::Open(folder.File("Pump.KIVProduct"), document)), "ERR_2002");
-      TakeErrors();
-    }
-    return mallinfo2().uordblks + KIVSlabs::BytesInUse();
+TEST_F(Opening, AServiceMayGoOnForWeeksWithoutMoreMemory) {
+  SaveAs(New("Bolt"), "Bolt");
+  KIVResetSession();
+  const struct {
+    const char* what;
+    std::function<void()> request;
+  } cases[] = {
+      {"a file that is not there",
+       [&] {
+         KIVDocument* document = nullptr;
+         EXPECT_EQ(LastError(Services::Open(PathOf("Nut"), document)), "ERR_2002");
+       }},
+      {"a file that is edited",
+       [&] {
+         SetText(RootOf(Open("Bolt")), "changed");
+         ASSERT_EQ(Services::Remove(Find("Bolt")), S_OK);
+       }},
+      {"a new document", [&] { ASSERT_EQ(Services::Remove(New("Line")), S_OK); }},
   };
-  const std::size_t before = usedAfter(10);
-  EXPECT_LT(usedAfter(1000), before + 200'000);
+  for (const auto& c : cases) {
+    const auto usedAfter = [&](int times) {
+      for (; times > 0; --times) c.request();
+      Observed().calls = {};
+      return static_cast<std::int64_t>(mallinfo2().uordblks + KIVSlabs::BytesInUse());
+    };
+    const std::int64_t before = usedAfter(200);
+    EXPECT_LT(usedAfter(1000) - before, 500'000) << c.what;  // some slabs come and go
+  }
 }
 
 TEST_F(Opening, AForeignFileHasOneRootAndIsNeverWritten) {
