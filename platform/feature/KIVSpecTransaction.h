@@ -60,6 +60,10 @@ KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document);
 /// brings it back as it is at the end of the step.
 bool KIVSpecIsNewInStep(const KIVBaseUnknown* feature);
 
+/// How many steps have ended. What a program has noted since the number last grew is never seen by
+/// an undo or redo, if the open step has changed it again.
+std::uint64_t KIVSpecCountSteps();
+
 /// Whether the feature is new and gets its first text now. That is not recorded: an undo removes
 /// both at once. So a program that notes the text elsewhere, as a name, must not record that
 /// either.

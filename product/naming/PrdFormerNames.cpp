@@ -4,11 +4,13 @@
 #include <map>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecStructure.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVSessionState.h"
@@ -24,7 +26,7 @@ namespace {
 
 /// The references in which something got a name since they were saved.
 struct NamesToStore {
-  std::vector<KIVIProduct_var> references;
+  std::unordered_set<KIVBaseUnknown_var> references;
 };
 
 struct LatestRename {
@@ -82,7 +84,7 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   /// Notes that an object had the name `before`, and has `name` now. Names are written as KeyOf
   /// makes them, here and below. Answers whether the object was made after the last save.
   virtual bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
-                    const KIVUnicodeString& name) = 0;
+                    const KIVUnicodeString& name, bool hasFile) = 0;
   /// A path uses `spelled` for an object. Answers how paths write the same object today.
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
   /// All names that paths can have for objects that are called otherwise today.
@@ -118,31 +120,35 @@ KIVUnicodeString TextOf(const Renames& renames) {
 
 }  // namespace
 
-/// Knows how paths wrote each object at the last save, and at earlier saves from the file. States
-/// between two saves do not matter, since no other file has seen them: for instance a name that was
-/// undone, or the provisional name of a new component. But an undo writes a path as it was, so an
-/// object keeps a name of such a state when another one gets that.
+/// Knows how paths wrote each object at the last save, and at earlier saves from the file. No other
+/// file has seen the names between two saves, such as one that was undone, or the provisional name
+/// of a new component. They are forgotten, unless another object gets such a name: an undo may
+/// still write it into paths, so there it goes on meaning the first one.
 class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   KIV_CLASS(KIVPrdFormerNames)
 
  public:
   bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
-            const KIVUnicodeString& name) override {
-    if (m_latest.empty()) KIVSessionState<NamesToStore>().references.push_back(this);
+            const KIVUnicodeString& name, bool hasFile) override {
+    KIVSessionState<NamesToStore>().references.insert(GetImpl());
     const auto [entry, isFirst] = m_latest.try_emplace(object);
     Latest& latest = entry->second;
-    if (before.IsEmpty()) return latest.saved.IsEmpty();
-    if (isFirst) {
-      latest.saved = Spell(before);
-    } else if (!KIVSpecIsNewInStep(object)) {
-      m_passing[latest.spelled.IsEmpty() ? Spell(before) : latest.spelled] = object;
-    }
+    const std::uint64_t step = KIVSpecCountSteps();
+    const bool isOfEarlierStep = isFirst || latest.step != step;
+    latest.step = step;
+    if (before.IsEmpty() && latest.spelled.IsEmpty()) return latest.saved.IsEmpty();
+    if (latest.spelled.IsEmpty()) latest.spelled = Spell(before);
+    if (isFirst && hasFile) latest.saved = latest.spelled;
     if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
+    if (isOfEarlierStep && KIVSpecGetUndoRedoMode() == 0) m_undoable[latest.spelled] = object;
     latest.order = ++m_renames;
-    // Spell reads `latest.spelled`, to find out whether the object itself had the name before.
+    // Follow reads `latest.spelled`, to find out whether the object itself had the name before.
     latest.spelled = Spelled(name, 1);
     latest.spelled = SpelledFor(name, [&](const KIVUnicodeString& spelled) {
-      KeepForUndo(spelled, object);
+      const auto had = m_undoable.find(spelled);
+      if (had != m_undoable.end() && had->second != object && !Stored().contains(spelled)) {
+        m_renamed.insert(*had);
+      }
       return Follow(spelled);
     });
     return latest.saved.IsEmpty();
@@ -150,11 +156,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
     const Keys& stored = Stored();
-    if (const auto former = stored.find(spelled); former != stored.end()) {
-      return FollowSinceSave(former->second);
-    }
-    const auto kept = m_kept.find(spelled);
-    return FollowSinceSave(kept == m_kept.end() ? spelled : kept->second);
+    const auto former = stored.find(spelled);
+    return FollowSinceSave(former == stored.end() ? spelled : former->second);
   }
 
   std::vector<KIVUnicodeString> ListFormer() override {
@@ -165,26 +168,17 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   }
 
   void Store() override {
-    for (auto& [former, saved] : m_passed) saved = FollowSinceSave(saved);
-    for (const auto& [former, object] : m_passing) m_passed[former] = m_latest.at(object).spelled;
-    if (m_renamed.empty() && m_kept.empty()) return Forget();  // new objects alone change no entry
-    Renames renames;
-    for (const auto& [former, saved] : m_kept) renames[former] = FollowSinceSave(saved);
-    for (const auto& [former, saved] : Stored()) renames[former] = FollowSinceSave(saved);
-    for (const auto& [saved, renamed] : m_renamed) renames[saved] = FollowSinceSave(saved);
-    const KIVUnicodeString text = TextOf(renames);
-    const KIVISpecAttrAccess_var product(this);
-    if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
-      const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
-      (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
-    }
-    Forget();
+    if (!m_renamed.empty()) Write();  // new objects alone change no entry
+    m_renamed.clear();
+    std::erase_if(m_latest, [](const auto& each) { return each.second.spelled.IsEmpty(); });
+    for (auto& [object, latest] : m_latest) latest.saved = latest.spelled;
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) {
-      Forget();
-      m_passed.clear();
+      m_latest.clear();
+      m_renamed.clear();
+      m_undoable.clear();
     }
     return KIVIPrdFormerNames::ChangeComponentState(from, to, context);
   }
@@ -192,21 +186,15 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
  private:
   using Keys = std::unordered_map<KIVUnicodeString, KIVUnicodeString>;
 
-  void Forget() {
-    m_latest.clear();
-    m_renamed.clear();
-    m_passing.clear();
-    m_kept.clear();
-  }
-
-  /// Paths are about to write `object` as `spelled`. When they have meant another one by that since
-  /// the document was opened, an undo can bring it back, so the other one keeps the name for good.
-  void KeepForUndo(const KIVUnicodeString& spelled, const KIVBaseUnknown_var& object) {
-    if (const auto had = m_passing.find(spelled); had != m_passing.end()) {
-      if (had->second != object) m_renamed.try_emplace(spelled, had->second);
-    } else if (const auto passed = m_passed.find(spelled); passed != m_passed.end()) {
-      if (!Stored().contains(spelled)) m_kept.insert(*passed);
-    }
+  void Write() {
+    Renames renames;
+    for (const auto& [former, saved] : Stored()) renames[former] = FollowSinceSave(saved);
+    for (const auto& [saved, renamed] : m_renamed) renames[saved] = FollowSinceSave(saved);
+    const KIVUnicodeString text = TextOf(renames);
+    const KIVISpecAttrAccess_var product(this);
+    if (text == product->GetString(kPrdKeys.ASMPRODUCT_Renames)) return;
+    const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
+    (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
   }
 
   KIVUnicodeString Spell(const KIVUnicodeString& name) {
@@ -216,7 +204,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   struct Latest {
     KIVUnicodeString saved;  ///< Empty when the object was made after the last save.
     KIVUnicodeString spelled;
-    int order = 0;  ///< The number of its last rename.
+    int order = 0;           ///< The number of its last rename.
+    std::uint64_t step = 0;  ///< The transaction that gave it the name.
   };
 
   /// Paths wrote an object as `spelled` at the last save. Answers how they write it today. The
@@ -254,16 +243,14 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return m_stored;
   }
 
-  /// The objects that got a name since the last save, with their latest name.
+  /// The objects that got a name since the last save, and those that were renamed before it.
   std::unordered_map<KIVBaseUnknown_var, Latest> m_latest;
-  /// Of the objects in m_latest, those that existed at the last save, by the way in which paths
-  /// wrote them.
+  /// By the way in which paths wrote them at the last save: those of m_latest that were renamed
+  /// since. Also those that have left a name of m_undoable to another object since.
   std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;
+  /// The objects of m_latest by each way in which an undo can make paths write them again.
+  std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_undoable;
   int m_renames = 0;
-  /// Names that objects gave up since the last save, without having had them in a file.
-  std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_passing;
-  Keys m_passed;  ///< Those from before the last save, and how paths wrote these objects then.
-  Keys m_kept;    ///< Those of m_passed that another object has got since the last save.
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.
   std::uint64_t m_changesRead = ~std::uint64_t();
 };
@@ -372,13 +359,16 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
   return renames;
 }
 
-/// Notes a new name, unless the document has no file yet. No other document knows its names then.
+/// Notes a new name. As long as the document has no file, no other document knows its names, but an
+/// undo after the first save does.
 bool Note(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
           const KIVUnicodeString& before, const KIVUnicodeString& name) {
   const KIVDocument* const document = PrdDocumentOf(reference);
-  if (!document || !document->IsSaved()) return false;
+  if (!document) return false;
+  const bool hasFile = document->IsSaved();
+  if (!hasFile && (before.IsEmpty() || KIVSpecIsNewInStep(object))) return false;
   const KIVIPrdFormerNames_var names = reference;
-  return names && names->Note(object, KeyOf(kind, before), KeyOf(kind, name));
+  return names && names->Note(object, KeyOf(kind, before), KeyOf(kind, name), hasFile);
 }
 
 /// Undo record of a rename. The document can be saved before the undo, which then gives the object
@@ -424,12 +414,13 @@ KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component) {
 }
 
 void PrdStoreFormerNames(const KIVDocument* document) {
-  std::erase_if(KIVSessionState<NamesToStore>().references, [&](const KIVIProduct_var& reference) {
-    if (reference->IsNull()) return true;
-    if (PrdDocumentOf(reference) != document) return false;
-    KIVIPrdFormerNames_var(reference)->Store();
-    return true;
-  });
+  std::erase_if(KIVSessionState<NamesToStore>().references,
+                [&](const KIVBaseUnknown_var& reference) {
+                  if (reference->IsNull()) return true;
+                  if (PrdDocumentOf(reference) != document) return false;
+                  KIVIPrdFormerNames_var(reference)->Store();
+                  return true;
+                });
 }
 
 void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,

@@ -114,6 +114,7 @@ struct History {
   int upkeepScopes = 0;
   Mode mode = Mode::None;
   std::uint64_t replayCount = 0;
+  std::uint64_t stepCount = 0;
 };
 
 /// A set of stores. It is kept in Store::visit, so only the set made last is valid. `Which` tells
@@ -349,6 +350,7 @@ HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
 
 std::unique_ptr<Step> TakeOpenStep() {
   History::Get().serialBeforeOpen = LastSerial();
+  ++History::Get().stepCount;
   std::unique_ptr<Step> step = std::move(History::Get().open);
   if (!step) return nullptr;
   for (Step::Share& share : step->shares) {
@@ -624,4 +626,5 @@ void KIVSpecTellOfReplay(KIVDocument* document) {
 
 int KIVSpecGetUndoRedoMode() { return int(kiv_feature::History::Get().mode); }
 
+std::uint64_t KIVSpecCountSteps() { return kiv_feature::History::Get().stepCount; }
 std::uint64_t KIVSpecCountReplays() { return kiv_feature::History::Get().replayCount; }

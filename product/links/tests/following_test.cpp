@@ -576,7 +576,9 @@ TEST(ManyLinks, GoAlongWithTheirTargetWhenARedoHasBroughtItBack) {
   }
 }
 
-TEST(Renames, ThatAreUndoneAfterASaveLeaveALinkWhereItWas) {
+class UndoneRenames : public testing::TestWithParam<bool> {};
+
+TEST_P(UndoneRenames, LeaveALinkWhereItWasWhateverWasSavedBetween) {
   TestApplication application;
   const TemporaryFolder folder;
   const TestAssembly board("Board");
@@ -595,7 +597,8 @@ TEST(Renames, ThatAreUndoneAfterASaveLeaveALinkWhereItWas) {
     const KIVIPrdLink_var wire = KIVIAsmPiecesFactory_var(board.Container())->CreatePrdLink("Wire");
     Must(wire->SetProductValue(board.Find("Plug.1")));
   });
-  board.Save(folder);
+  const bool hasFileBefore = GetParam();
+  if (hasFileBefore) board.Save(folder);
   application.Do([&] { rename("Plug.1", "X1"); });
   application.Do([&] {
     rename("X1", "free");
@@ -609,6 +612,8 @@ TEST(Renames, ThatAreUndoneAfterASaveLeaveALinkWhereItWas) {
   board.Reopen(folder);
   EXPECT_EQ(target(), "X1 of Plug");
 }
+
+INSTANTIATE_TEST_SUITE_P(InAFile, UndoneRenames, testing::Bool());
 
 TEST(Renames, HoldNothingOfADocumentThatIsClosed) {
   TestApplication application;
