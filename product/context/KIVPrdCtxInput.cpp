@@ -54,6 +54,10 @@ bool IsInStructure(const KIVIPrdGhost_var& neighbour) {
 
 constexpr std::u16string_view kComponentStep = u"Components:";
 
+/// Stored in place of the stamps of a target that the user has unset. So the input does not count
+/// as one that has lost its target, and yet is out of date once it gets another one.
+constexpr int kStampOfUnset = -2;
+
 /// Follows the names in the path of an input, for an input that has lost its context. Tries
 /// `context` and then each level above it. Empty when no part of the path leads to a connector.
 KIVUnicodeString FindNamesakeFrom(const KIVIProduct_var& context, const KIVUnicodeString& path) {
@@ -175,7 +179,10 @@ HRESULT KIVPrdCtxInput::UnsetContext() {
   BeginChange();
   KeepOnly(Form::None);
   Forget(kPrdKeys.PRDCTXINPUT_Ctx);
-  Forget(kPrdKeys.PRDCTXINPUT_ModifiersTS);  // so that HasLostTarget misses no target
+  if (KnowsTarget()) {
+    const KIVRawCollint unset{kStampOfUnset};
+    (void)Values()->SetIntegerList(kPrdKeys.PRDCTXINPUT_ModifiersTS, &unset);
+  }
   (void)LogModif(kPdmContextUnset);
   return S_OK;
 }
@@ -436,7 +443,9 @@ bool KIVPrdCtxInput::HasLostTarget() {
   const KIVIProduct_var context = Context();
   const Form form = StoredForm();
   if (!context) {
-    const bool isUnset = form == Form::None && !KnowsTarget();
+    const bool isUnset = form == Form::None &&
+                         (!KnowsTarget() || Values()->GetInteger(kPrdKeys.PRDCTXINPUT_ModifiersTS,
+                                                                 1) == kStampOfUnset);
     return !isUnset && !PrdIsContextClosed(Values(), kPrdKeys.PRDCTXINPUT_Ctx);
   }
   if (form == Form::None) return true;

@@ -263,6 +263,7 @@ TEST_F(Contexts, AnInputThatMovesToAnotherLeavesItsFormerOne) {
         Must(input->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.2")), name));
       },
       "Line/Bracket.1\nLine/Bracket.2\n  Face.4 of Line/Pump.2\n");
+  EXPECT_FALSE(KIVISpecObject_var(input)->IsUpToDate());
   ExpectUndoable([&] { Must(All()->RemoveContext(1)); },
                  "Line/Bracket.2\n  Face.4 of Line/Pump.2\n");
 }
