@@ -60,7 +60,7 @@ KIVSpecTransaction* KIVSpecGetDocumentTransaction(KIVDocument* document);
 /// brings it back as it is at the end of the step.
 bool KIVSpecIsNewInStep(const KIVBaseUnknown* feature);
 
-/// How many steps have ended. What a program has noted since the number last grew is never seen by
+/// How many steps have begun. What a program has noted since the number last grew is never seen by
 /// an undo or redo, if the open step has changed it again.
 std::uint64_t KIVSpecCountSteps();
 

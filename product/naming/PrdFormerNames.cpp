@@ -140,7 +140,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     if (latest.spelled.IsEmpty()) latest.spelled = Spell(before);
     if (isFirst && hasFile) latest.saved = latest.spelled;
     if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
-    if (isOfEarlierStep && KIVSpecGetUndoRedoMode() == 0) m_undoable[latest.spelled] = object;
+    if (isOfEarlierStep && KIVSpecGetCurrentTransaction(KIVISpecObject_var(this))) {
+      m_undoable[latest.spelled] = object;
+      latest.isUndoable = true;
+    }
     latest.order = ++m_renames;
     // Follow reads `latest.spelled`, to find out whether the object itself had the name before.
     latest.spelled = Spelled(name, 1);
@@ -170,7 +173,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   void Store() override {
     if (!m_renamed.empty()) Write();  // new objects alone change no entry
     m_renamed.clear();
-    std::erase_if(m_latest, [](const auto& each) { return each.second.spelled.IsEmpty(); });
+    std::erase_if(m_latest, [](const auto& each) { return !each.second.isUndoable; });
     for (auto& [object, latest] : m_latest) latest.saved = latest.spelled;
   }
 
@@ -204,8 +207,9 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   struct Latest {
     KIVUnicodeString saved;  ///< Empty when the object was made after the last save.
     KIVUnicodeString spelled;
-    int order = 0;           ///< The number of its last rename.
-    std::uint64_t step = 0;  ///< The transaction that gave it the name.
+    int order = 0;            ///< The number of its last rename.
+    bool isUndoable = false;  ///< Whether it is in m_undoable.
+    std::uint64_t step = 0;   ///< The transaction that gave it the name.
   };
 
   /// Paths wrote an object as `spelled` at the last save. Answers how they write it today. The
@@ -243,12 +247,12 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return m_stored;
   }
 
-  /// The objects that got a name since the last save, and those that were renamed before it.
+  /// The objects that got a name since the last save, and those of m_undoable.
   std::unordered_map<KIVBaseUnknown_var, Latest> m_latest;
   /// By the way in which paths wrote them at the last save: those of m_latest that were renamed
   /// since. Also those that have left a name of m_undoable to another object since.
   std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;
-  /// The objects of m_latest by each way in which an undo can make paths write them again.
+  /// The renamed objects by each way in which an undo can make paths write them again.
   std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_undoable;
   int m_renames = 0;
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.

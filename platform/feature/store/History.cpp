@@ -350,7 +350,6 @@ HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
 
 std::unique_ptr<Step> TakeOpenStep() {
   History::Get().serialBeforeOpen = LastSerial();
-  ++History::Get().stepCount;
   std::unique_ptr<Step> step = std::move(History::Get().open);
   if (!step) return nullptr;
   for (Step::Share& share : step->shares) {
@@ -384,7 +383,10 @@ bool LeavesNothing(const Step& step, std::uint64_t serialBefore) {
   });
 }
 
-void Begin(KIVCommand*, int, void*) { History::Get().isInTransaction = true; }
+void Begin(KIVCommand*, int, void*) {
+  History::Get().isInTransaction = true;
+  ++History::Get().stepCount;
+}
 
 void TakeBack(KIVCommand*, int, void*) {
   History::Get().isTakenBack = true;

@@ -600,6 +600,8 @@ TEST_P(UndoneRenames, LeaveALinkWhereItWasWhateverWasSavedBetween) {
   const bool hasFileBefore = GetParam();
   if (hasFileBefore) board.Save(folder);
   application.Do([&] { rename("Plug.1", "X1"); });
+  board.Undo();
+  board.Redo();
   application.Do([&] {
     rename("X1", "free");
     rename("Lamp.1", "X1");
