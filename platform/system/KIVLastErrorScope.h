@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/system/KIVError.h"
 
 /// While it lives, the last error (KIVError::KIVGetLastError) stays as it is: what is called
@@ -22,9 +24,9 @@ bool KIVMoveLastErrorTo(HRESULT code);
 /// Makes a call that can be refused, and answers its code. The reason of a failure is what the call
 /// itself has left pending, or whoever it has asked, such as a provider or data management. What
 /// was pending before is none, and is dropped. `refuse` gets the code of a failure that nobody has
-/// explained; it leaves a reason and answers the code.
-template <class Call, class Refuse>
-HRESULT KIVWithOwnReason(Call call, Refuse refuse) {
+/// explained; it leaves a reason and answers the code. Without it, such a failure has none.
+template <class Call, class Refuse = std::identity>
+HRESULT KIVWithOwnReason(Call call, Refuse refuse = {}) {
   KIVError::KIVCleanLastError();
   const HRESULT code = call();
   return FAILED(code) && !KIVMoveLastErrorTo(code) ? refuse(code) : code;

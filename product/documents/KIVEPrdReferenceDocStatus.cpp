@@ -2,6 +2,7 @@
 // replaced by instances of the copy.
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <unordered_set>
 #include <vector>
@@ -23,6 +24,7 @@
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/PrdNewDocuments.h"
@@ -275,17 +277,21 @@ class KeepNamesOnReplace {
   bool m_wasOn = false;
 };
 
-/// Replaces all components. Returns the first failure; the other components are still replaced.
+/// Replaces all components. Returns the first failure, with its reason; the other components are
+/// still replaced.
 HRESULT ReplaceAll(const std::vector<KIVIProduct_var>& components, const KIVIAProduct_var& root) {
   const KeepNamesOnReplace keepNames;
   HRESULT result = S_OK;
+  std::optional<KIVLastErrorScope> reason;
   for (const KIVIProduct_var& component : components) {
     if (component->IsNull()) continue;
     KIVIAProduct_var successor;
     const HRESULT replaced = KIVIAProducts_var(component->GetFatherProduct())
                                  ->ReplaceProduct(KIVIAProduct_var(component), root,
                                                   /*allInstances=*/0, successor.Out());
-    if (SUCCEEDED(result)) result = replaced;
+    if (reason || SUCCEEDED(replaced)) continue;
+    result = replaced;
+    reason.emplace();
   }
   return result;
 }
@@ -317,7 +323,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   }
   if (!copy) {
     giveUp();
-    return E_FAIL;
+    return PrdFailure();
   }
 
   MoveToFileEnvironment(PrdDocumentOf(reference));
@@ -330,6 +336,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   const KIVISpecObject_var keeper = KIVISpecObject_var(reference)->Instanciate(
       "", KIVISpecObject_var(reference)->GetFeatContainer());
   const HRESULT result = ReplaceAll(components, copy);
+  const KIVLastErrorScope reason;
   keeper->remove(0);
   if (SUCCEEDED(result)) {
     HandOverUsers(moved);

@@ -115,6 +115,7 @@ class KIVPSTorvelQ9CSCmdModel final : public KIVICSCmdModel {
     const KIVUnicodeString tag = kind == PrdCSMaster ? kPrdMasterTag : kPrdSlaveTag;
     result = KIVPrdPrivateServices::PrdGiveFirstInstance(added)->SetPrdInstanceName(tag + suffix);
     if (FAILED(result)) {  // Under another name it would be no coordinate system.
+      const KIVLastErrorScope reason;
       (void)components->Remove(KIVVariant(added));
       return result;
     }

@@ -59,8 +59,7 @@ HRESULT CheckInsertion(KIVDocument* user, const KIVIProduct_var& reference) {
       user != PrdDocumentOf(reference) ? PrdGiveDocRootProduct(user) : nullptr;
   if (!root) return S_OK;
   const HRESULT result =
-      KIVWithOwnReason([&] { return KIVPrdDocServices::IsInsertPossible(root, reference, 1); },
-                       [](HRESULT code) { return code; });
+      KIVWithOwnReason([&] { return KIVPrdDocServices::IsInsertPossible(root, reference, 1); });
   const KIVError_var error = KIVError::KIVGetLastError(result);
   if (SUCCEEDED(result) || (error && error->IsAKindOf("KIVNameConflictError"))) return S_OK;
   if (error) PrdReportLoadError("ProductERR_907", reference->GetPartNumber());

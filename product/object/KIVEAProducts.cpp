@@ -474,7 +474,12 @@ class KIVEAProducts final : public KIVIAProducts, public KIVIAProduct {
     const KIVIProduct_var father(this);
     const HRESULT check = CheckNewComponent(father, partNumber);
     if (FAILED(check)) return check;
-    return AnnounceAddition(father, father->AddProduct(partNumber, nullptr), component);
+    KIVIProduct_var added;
+    const HRESULT result = AsInsertion([&] {
+      added = father->AddProduct(partNumber, nullptr);
+      return added ? S_OK : E_FAIL;
+    });
+    return SUCCEEDED(result) ? AnnounceAddition(father, added, component) : result;
   }
 
   HRESULT ReplaceProduct(KIVIAProduct* old, KIVIAProduct* reference, short allInstances,

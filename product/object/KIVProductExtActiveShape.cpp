@@ -127,8 +127,7 @@ HRESULT KIVProductExt::SetActiveShapeRepOnElement(const KIVUnicodeString& name,
   }
   SettleShapes();
   const PrdShownShapes before = GetShownShapes();
-  const HRESULT activated =
-      KIVWithOwnReason([&] { return bag->SetActiveRep(name); }, [](HRESULT code) { return code; });
+  const HRESULT activated = KIVWithOwnReason([&] { return bag->SetActiveRep(name); });
   const KIVError_var error = KIVError::KIVGetLastError(activated);
   if (FAILED(activated)) (void)RemoveAllActiveReps();
   if (!error) name.IsEmpty() ? SetShapeInactivated() : SetShapeActivated();

@@ -14,7 +14,7 @@
 #include "platform/feature/KIVSpecSynchronization.h"
 #include "platform/knowledge/KIVICkeSignature.h"
 #include "platform/knowledge/KIVInstanceListeners.h"
-#include "platform/system/KIVError.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/documents/KIVPrdDocServices.h"
 #include "product/documents/PrdInsertionRules.h"
@@ -228,13 +228,14 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVUnicodeString& partNumber,
       factory->CreateReferenceProduct(partNumber, /*uniqueName=*/1, nullptr);
   if (!reference) return nullptr;
 
-  const HRESULT check = KIVPrdDocServices::IsInsertPossible(this, reference, /*sameDocument=*/0);
+  const HRESULT check = KIVWithOwnReason(
+      [&] { return KIVPrdDocServices::IsInsertPossible(this, reference, /*sameDocument=*/0); });
   if (SUCCEEDED(check)) return AddProduct(reference, factory, /*asGiven=*/1);
 
-  if (const KIVError_var error = KIVError::KIVGetLastError(check)) {
-    (void)KIVPrdPrivateServices::ReportError(nullptr, error);
-  }
+  const KIVError_var error = KIVError::KIVGetLastError(check);
+  if (error) (void)KIVPrdPrivateServices::ReportError(nullptr, error);
   Discard(reference);
+  (void)KIVError::KIVSetLastError(error);  // KIVIAProducts::AddNewProduct gives it as the reason
   return nullptr;
 }
 

@@ -183,6 +183,7 @@ TEST_F(Refusals, HaveEachItsOwnReason) {
 
 TEST_F(Refusals, ByDataManagementHaveItsReasonOrElseOneOfTheLibrary) {
   const KIVIProduct_var first = line.Find("Pump.1");
+  const KIVIAProducts_var ofLine = line.Root();
   KIVIAProduct_var made;
   const struct {
     const char *command, *reason;
@@ -193,10 +194,9 @@ TEST_F(Refusals, ByDataManagementHaveItsReasonOrElseOneOfTheLibrary) {
        [&] { return KIVIAProduct_var(first)->SetDescriptionInst("Main"); }},
       {"Position", "forbidden", [&] { return KIVIMovable_var(first)->SetAbsPosition({}); }},
       {"Insert", "This insertion is refused",
-       [&] {
-         return KIVIAProducts_var(line.Root())
-             ->AddComponent(KIVIAProduct_var(pump.Root()), made.Out());
-       }},
+       [&] { return ofLine->AddComponent(KIVIAProduct_var(pump.Root()), made.Out()); }},
+      {"Insert", "This insertion is refused",
+       [&] { return ofLine->AddNewProduct("Nut", made.Out()); }},
   };
   for (const auto& refusal : refusals) {
     const ForbiddenCommand forbidden(refusal.command);

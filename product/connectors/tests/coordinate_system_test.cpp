@@ -144,7 +144,7 @@ TEST_F(CoordinateSystems, TheCommandListsInsertsAndCreatesThem) {
   Must(command->ListNames(names));
   EXPECT_THAT(names, ElementsAre("A"));
   Must(command->InsertUnder(line.Root(), "A", PrdCSSlave, "A"));
-  EXPECT_TRUE(FAILED(command->InsertUnder(line.Root(), "A", PrdCSSlave, "A")));
+  EXPECT_EQ(ErrorKeyOf(command->InsertUnder(line.Root(), "A", PrdCSSlave, "A")), "ProductERR_824");
   EXPECT_EQ(command->InsertUnder(line.Root(), "X", PrdCSNeither, "A"), E_FAIL);
 
   Must(command->SetTemplate(pattern.Path()));

@@ -15,7 +15,9 @@
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnection.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVIExtendable.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
@@ -647,6 +649,17 @@ class Vault : public KIVIDocEnvironment {
   HRESULT GetRecord(KIVIDocId*, KIVTime&) override { return E_FAIL; }
   HRESULT GetDescriptor(KIVIDocId*, KIVIDocDescriptor_var&) override { return E_FAIL; }
 };
+
+TEST(Externalize, TellsWhichComponentStays) {
+  const TestAssembly line("Line");
+  const KIVIProduct_var cell = line.Add(line.Root(), "Cell");
+  line.Add(line.Root(), cell);
+  Must(KIVDefineCatalog("Managed.feat", "startup QVEDataObject"));
+  Must(KIVIExtendable_var(cell)->ActivateExtension("QVEDataObject@Managed.feat", "PDMData",
+                                                   /*create=*/1));
+  KIVIProduct_var root;
+  EXPECT_EQ(ErrorKeyOf(KIVIPrdReferenceDocStatus_var(cell)->Externalize(root)), "ProductERR_888");
+}
 
 TEST(Externalize, WaitsUntilASharedReferenceHasMoved) {
   const TestAssembly line("Line");
