@@ -38,6 +38,7 @@
 #include "product/interfaces/KIVProductExtCalls.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdBags.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 
 KIV_DEFINE_CLASS(ObjectCCP_ASM, ObjectCCP_SPEC, KIVCodeExtension, "ASMPRODUCT")
@@ -87,9 +88,9 @@ void CheckTarget(const KIVIProduct_var& copy, const KIVBaseUnknown_Associations&
   const KIVIProduct_var reference = copy->GetReferenceProduct();
   KIVError_var error;
   if (!father) {
-    error = PrdNewError("ProductERR_802", {}, {target->GetPartNumber()});
+    error = PrdNewError("ProductERR_802", {}, {PrdInstanceNameOf(target)});
   } else if (!reference) {
-    error = PrdNewError("ProductERR_803", {}, {copy->GetPartNumber()});
+    error = PrdNewError("ProductERR_803", {}, {PrdInstanceNameOf(copy)});
   } else if (!IsBreakLink(format) ||
              (KIVPrdIsItARootProduct(reference) ? !PrdDuplicatesDocuments(format)
                                                 : !associations.WasAssociatedTo(reference))) {

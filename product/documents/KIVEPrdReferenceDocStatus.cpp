@@ -300,7 +300,7 @@ HRESULT ExternalizeReferenceOf(const KIVIProduct_var& product, KIVIProduct_var& 
   const KIVIProduct_var reference = InternalReferenceOf(product);
   const KIVUnicodeString superType = KIVISpecObject_var(product)->GetSuperType();
   newRoot = nullptr;
-  if (!reference) return E_INVALIDARG;
+  if (!reference) return PrdRefuseOn(product, "ProductERR_843", "", E_INVALIDARG);
   if (KIVSessionState<ExcludedTypes>().names.Locate(superType) || SharesReferences(reference)) {
     return S_FALSE;
   }

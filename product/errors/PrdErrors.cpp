@@ -27,6 +27,14 @@ HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> reque
   return KIVError::KIVSetLastError(PrdNewError<KIVInputError>(key, request), nullptr, code);
 }
 
+HRESULT PrdRefuseOn(const KIVIProduct_var& product, const char* key, const KIVUnicodeString& name,
+                    HRESULT code) {
+  if (!product || product->IsNull()) return PrdRefuse("ProductERR_832", {}, code);
+  const KIVUnicodeString partNumber = product->GetPartNumber();
+  if (!partNumber.IsEmpty()) return PrdRefuse(key, {name, partNumber}, code);
+  return PrdRefuse("ProductERR_806", {KIVIAlias_var(product)->GetAlias()}, code);
+}
+
 void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter) {
   const auto error = KIVNew<KIVSaveLoadError>(0, key, kPrdErrorCatalog);
   error->SetNLSRequestParams({parameter});

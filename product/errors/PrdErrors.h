@@ -27,6 +27,11 @@ inline HRESULT PrdFailure() { return KIVError::GetReturn(KIVReturnFailure); }
 HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> request = {},
                   HRESULT code = E_FAIL);
 
+/// As PrdRefuse, for what a product lacks or cannot take: /P1 of the message is `name`, and /P2 the
+/// product. While its reference is not loaded, nobody can tell, and that is the reason.
+HRESULT PrdRefuseOn(const KIVIProduct_var& product, const char* key, const KIVUnicodeString& name,
+                    HRESULT code = E_FAIL);
+
 /// An open has met this error of the module's catalog. Adds it to the errors that the session lists
 /// for the open.
 void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter);

@@ -89,7 +89,7 @@ HRESULT HasNone(const KIVIProduct_var& father, const KIVVariant& item) {
   const KIVUnicodeString name =
       item.IsName() ? item.GetName() : PrdInstanceNameOf(KIVIProduct_var(item.GetObject()));
   if (name.IsEmpty()) return PrdRefuse("ProductERR_832");
-  return PrdRefuse("ProductERR_821", {name, father->GetPartNumber()});
+  return PrdRefuseOn(father, "ProductERR_821", name);
 }
 
 // Insertion

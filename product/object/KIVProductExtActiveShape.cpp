@@ -78,7 +78,7 @@ HRESULT KIVProductExt::SetActiveShapeRep(const KIVUnicodeString& name, unsigned 
     return KIVWithOwnReason(
         [&] { return SetActiveShapeRepOnElement(name, redraw, mode, variant, persist); },
         [&](HRESULT code) {
-          return name.IsEmpty() ? code : PrdRefuse("ProductERR_837", {name, GetPartNumber()}, code);
+          return name.IsEmpty() ? code : PrdRefuseOn(Self(), "ProductERR_837", name, code);
         });
   }
 

@@ -94,14 +94,14 @@ HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepM
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   const KIVIProductRep_var bag =
       GetBagRepFeature(reference, mode, variant, /*create=*/0, /*ownOnly=*/0);
-  if (!bag) return PrdRefuse("ProductERR_837", {name, GetPartNumber()});
+  if (!bag) return PrdRefuseOn(Self(), "ProductERR_837", name);
   KIVIPrdRepresentation_var before, after;
   (void)bag->GetDefaultRep(before);
   RecordRepChange();
   const HRESULT result = bag->SetDefaultRep(name);
   (void)bag->GetDefaultRep(after);
   if (after != before) FollowRepChange();
-  return FAILED(result) ? PrdRefuse("ProductERR_837", {name, GetPartNumber()}) : result;
+  return FAILED(result) ? PrdRefuseOn(Self(), "ProductERR_837", name) : result;
 }
 
 void KIVProductExt::RemoveShapeRep(int) { (void)RemoveShapeRep(kDefault, KIVRep3D, 1); }

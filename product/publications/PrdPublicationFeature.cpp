@@ -123,7 +123,7 @@ KIVUnicodeString PrdPublicNameOf(const KIVBaseUnknown* publication) {
 
 int PrdRefusePublication(const char* key, const KIVIProduct_var& product,
                          const KIVUnicodeString& name) {
-  (void)PrdRefuse(key, {name, product ? product->GetPartNumber() : ""});
+  (void)PrdRefuseOn(product, key, name);
   return 0;
 }
 

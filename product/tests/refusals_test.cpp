@@ -1,8 +1,10 @@
-// All that a user can be refused through the public interfaces, and what the user then reads.
+// What a user can be refused through the public interfaces, and what the user then reads. An
+// argument that only a program can get wrong, as a work mode that does not exist, is not among it.
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <functional>
 
 #include "product/KIVProductStructure.h"
@@ -138,6 +140,9 @@ TEST_F(Refusals, HaveEachItsOwnReason) {
       {noContext, [&] { return root->AddObjectToContext(2, first); }},
       {noContext, [&] { return root->RemoveObjectFromContext(2, first); }},
       {nothing, [&] { return root->GetContext(2, context.Out()); }},
+      // KIVIPrdReferenceDocStatus
+      {"Pump has a document of its own",
+       [&] { return KIVIPrdReferenceDocStatus_var(first)->Externalize(none); }},
       // KIVIPrdObjectPublisher
       {"\"a<b\" is not allowed", [&] { return Done(publisher->Publish("a<b", nullptr)); }},
       {"publication Axis already", [&] { return Done(publisher->Publish("Axis", nullptr)); }},
@@ -201,6 +206,28 @@ TEST_F(Refusals, ByDataManagementHaveItsReasonOrElseOneOfTheLibrary) {
   for (const auto& refusal : refusals) {
     const ForbiddenCommand forbidden(refusal.command);
     EXPECT_THAT(ReasonOf(refusal.call), testing::HasSubstr(refusal.reason));
+  }
+}
+
+TEST_F(Refusals, NameAComponentWhoseFileIsMissingAndNotWhatItMayLack) {
+  line.Save(folder);
+  CloseAllDocuments();
+  std::filesystem::remove(folder.Path() / "Pump.KIVProduct");
+  (void)TestAssembly::Open(folder.File("Line.KIVProduct"));
+  const KIVIProduct_var lost = line.Find("Pump.1");
+  const KIVIPrdObjectPublisher_var publisher = lost;
+  KIVIAProduct_var made;
+  KIVIProduct_var root;
+  const std::function<HRESULT()> calls[] = {
+      [&] { return KIVIAProducts_var(lost)->Item("Bolt.1", made.Out()); },
+      [&] { return KIVIAProduct_var(lost)->ActivateDefaultShape(); },
+      [&] { return lost->SetDefaultRep("View"); },
+      [&] { return Done(publisher->Publish("Axis", nullptr)); },
+      [&] { return Done(publisher->Unpublish("Axis")); },
+      [&] { return KIVIPrdReferenceDocStatus_var(lost)->Externalize(root); },
+  };
+  for (const auto& call : calls) {
+    EXPECT_THAT(ReasonOf(call), testing::HasSubstr("not loaded: Pump.1")) << &call - calls;
   }
 }
 
