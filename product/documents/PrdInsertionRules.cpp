@@ -29,7 +29,6 @@
 #include "product/interfaces/KIVIZLCDataObject.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/PrdPresence.h"
-#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
 #include "product/naming/KIVHybridNameServer.h"
@@ -182,9 +181,8 @@ bool PrdTakesComponents(const KIVIProduct_var& father) {
 }
 
 HRESULT PrdRefuseComponents(const KIVIProduct_var& father) {
-  if (!father || father->IsNull()) return PrdRefuse("ProductERR_832");
   const bool isPart = KIVPrdIsAProductFromKIVPart(father);
-  return PrdRefuse(isPart ? "ProductERR_820" : "ProductERR_806", {PrdInstanceNameOf(father)});
+  return PrdRefuseNaming(father, isPart ? "ProductERR_820" : "ProductERR_806");
 }
 
 void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_var& father) {

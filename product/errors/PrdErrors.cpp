@@ -27,12 +27,18 @@ HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> reque
   return KIVError::KIVSetLastError(PrdNewError<KIVInputError>(key, request), nullptr, code);
 }
 
+HRESULT PrdRefuseNaming(const KIVIProduct_var& component, const char* key, HRESULT code) {
+  if (!component || component->IsNull()) return PrdRefuse("ProductERR_832", {}, code);
+  KIVUnicodeString name;
+  (void)component->GetPrdInstanceName(name);
+  return PrdRefuse(key, {name}, code);
+}
+
 HRESULT PrdRefuseOn(const KIVIProduct_var& product, const char* key, const KIVUnicodeString& name,
                     HRESULT code) {
-  if (!product || product->IsNull()) return PrdRefuse("ProductERR_832", {}, code);
-  const KIVUnicodeString partNumber = product->GetPartNumber();
-  if (!partNumber.IsEmpty()) return PrdRefuse(key, {name, partNumber}, code);
-  return PrdRefuse("ProductERR_806", {KIVIAlias_var(product)->GetAlias()}, code);
+  const KIVUnicodeString partNumber = product ? product->GetPartNumber() : "";
+  return partNumber.IsEmpty() ? PrdRefuseNaming(product, "ProductERR_806", code)
+                              : PrdRefuse(key, {name, partNumber}, code);
 }
 
 void PrdReportLoadError(const char* key, const KIVUnicodeString& parameter) {

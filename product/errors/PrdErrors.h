@@ -27,6 +27,10 @@ inline HRESULT PrdFailure() { return KIVError::GetReturn(KIVReturnFailure); }
 HRESULT PrdRefuse(const char* key, std::initializer_list<KIVUnicodeString> request = {},
                   HRESULT code = E_FAIL);
 
+/// As PrdRefuse, with the name of the component as /P1 of the message. When the component is gone,
+/// that is the reason.
+HRESULT PrdRefuseNaming(const KIVIProduct_var& component, const char* key, HRESULT code = E_FAIL);
+
 /// As PrdRefuse, for what a product lacks or cannot take: /P1 of the message is `name`, and /P2 the
 /// product. While its reference is not loaded, nobody can tell, and that is the reason.
 HRESULT PrdRefuseOn(const KIVIProduct_var& product, const char* key, const KIVUnicodeString& name,

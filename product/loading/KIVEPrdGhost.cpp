@@ -26,7 +26,6 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/loading/KIVPrdGhostModification.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/settings/PrdReadSetting.h"
@@ -233,7 +232,7 @@ class KIVEPrdGhost final : public KIVIPrdGhost, public KIVIPrdGhostInSession {
 
   HRESULT SetState(bool isActive) {
     const KIVISpecObject_var storing = KIVPrdPrivateServices::PrdGiveFirstInstance(this);
-    if (!storing) return PrdRefuse("ProductERR_839", {PrdInstanceNameOf(this)});
+    if (!storing) return PrdRefuseNaming(this, "ProductERR_839");
     const bool wasActive = IsActive();
     const HRESULT result = KIVPrdGhostServices::StoreState(storing, isActive);
     KIVPrdGhostServices::ManageFlagSession(this, storing, isActive);

@@ -175,11 +175,6 @@ bool HaveConnectors(const KIVIProduct_var& product) {
   return false;
 }
 
-HRESULT WhyNotLoaded(const KIVIProduct_var& product, HRESULT code) {
-  if (!product || product->IsNull()) return PrdRefuse("ProductERR_832", {}, code);
-  return PrdRefuse("ProductERR_840", {PrdInstanceNameOf(product)}, code);
-}
-
 /// One request to load. It loads each reference once, and remembers references that it has refused.
 class Loader {
  public:
@@ -384,8 +379,9 @@ class Loader {
 }  // namespace
 
 HRESULT KIVPrdLoadServices::Load(KIVIProduct_var& product) {
-  return KIVWithOwnReason([&] { return Loader().Run(product); },
-                          [&](HRESULT code) { return WhyNotLoaded(product, code); });
+  return KIVWithOwnReason(
+      [&] { return Loader().Run(product); },
+      [&](HRESULT code) { return PrdRefuseNaming(product, "ProductERR_840", code); });
 }
 
 HRESULT KIVPrdLoadVisualizedProduct(KIVIProduct_var& product) {

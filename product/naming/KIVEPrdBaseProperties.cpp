@@ -81,7 +81,7 @@ HRESULT WriteToReference(const KIVIProduct_var& product, const KIVISpecAttrKey_v
                          const KIVUnicodeString& text, KIVPDMModType type,
                          const char* attribute = nullptr) {
   if (const HRESULT result = product->IsReference(); FAILED(result)) {
-    return PrdRefuse("ProductERR_826", {KIVIAlias_var(product)->GetAlias()}, result);
+    return PrdRefuseNaming(product, "ProductERR_826", result);
   }
   if (const HRESULT result = Write(product, key, text); FAILED(result)) return result;
   Log(product, type);
@@ -150,19 +150,19 @@ HRESULT KIVEPrdBaseProperties::GetPartNumber(KIVUnicodeString& text) {
 HRESULT KIVEPrdBaseProperties::SetPartNumber(const KIVUnicodeString& text) {
   const HRESULT vote =
       KIVWithOwnReason([&] { return AskPartNumberProviders(GetImpl()); },
-                       [&](HRESULT) { return PrdRefuse("ProductERR_836", {GetAlias()}); });
+                       [&](HRESULT) { return PrdRefuseNaming(this, "ProductERR_836"); });
   if (FAILED(vote)) return vote;
   if (KIVUnicodeString now; SUCCEEDED(GetPartNumber(now)) && now == text) return S_OK;
   const HRESULT result = KIVPrdServicesOptimized::SetPartNumberOnOpen(this, text, 0, 1);
   if (result == E_INVALIDARG) return PrdRefuse("ProductERR_823", {text});
   if (SUCCEEDED(result) || SUCCEEDED(KIVIProduct_var(this)->IsReference())) return result;
-  return PrdRefuse("ProductERR_826", {GetAlias()}, result);
+  return PrdRefuseNaming(this, "ProductERR_826", result);
 }
 
 HRESULT KIVEPrdBaseProperties::CheckPartNumber(const KIVUnicodeString& text) {
   if (!PrdPartNumberCheck()) return S_OK;
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
-  if (!reference) return PrdRefuse("ProductERR_806", {GetAlias()});
+  if (!reference) return PrdRefuseNaming(this, "ProductERR_806");
   const bool isComponent = !KIVPrdIsItARootProduct(reference);
   KIVSessionState<LastCheck>().wasAboutAComponent = isComponent;
 
@@ -252,7 +252,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   }
   if (isReference) return SetPartNumber(text);
 
-  if (!father || FAILED(father->IsReference())) return PrdRefuse("ProductERR_831", {GetAlias()});
+  if (!father || FAILED(father->IsReference())) return PrdRefuseNaming(this, "ProductERR_831");
   if (!values->HasAttribute(kPrdKeys.ASMPRODUCT_InstanceName)) {
     // The component lacks the attribute: adds it. When this fails, the write of the name fails too.
     (void)KIVPrdUpdateStructureFromLocalR1(product);
@@ -304,12 +304,12 @@ HRESULT KIVEPrdBaseProperties::GetActivateBOM(unsigned char& flag) {
       KIVPrdIsABrokenProduct(product)) {
     return S_FALSE;
   }
-  return key ? S_OK : PrdRefuse("ProductERR_839", {GetAlias()});
+  return key ? S_OK : PrdRefuseNaming(this, "ProductERR_839");
 }
 
 HRESULT KIVEPrdBaseProperties::SetActivateBOM(unsigned char flag) {
   KIVISpecAttrKey* const key = BomFlagOf(this);
-  if (!key) return PrdRefuse("ProductERR_839", {GetAlias()});
+  if (!key) return PrdRefuseNaming(this, "ProductERR_839");
   (void)CheckAndLogAttModifForTorvelQ9(this, "ActivateInBom", PdmGraphic);
   return KIVISpecAttrAccess_var(this)->SetInteger(key, flag == 1);
 }

@@ -105,7 +105,7 @@ HRESULT KIVEPrdBaseProperties::GetUserProperties(KIVIParmPublisher*& publisher,
     if (set && FAILED(values->SetSpecObject(kPrdKeys.ASMPRODUCT_BOMRefLiterals, set)))
       return E_FAIL;
   }
-  if (!set) return create ? PrdRefuse("ProductERR_826", {GetAlias()}) : PrdFailure();
+  if (!set) return create ? PrdRefuseNaming(this, "ProductERR_826") : PrdFailure();
   publisher = KIVIParmPublisher_var(set).Detach();
   return publisher ? S_OK : E_NOINTERFACE;
 }

@@ -219,7 +219,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       }
     }
     if (!MakeIsometry(local)) {
-      return PrdRefuse("ProductERR_833", {PrdInstanceNameOf(product)}, E_INVALIDARG);
+      return PrdRefuseNaming(product, "ProductERR_833", E_INVALIDARG);
     }
     RecordInitialPosition();
 

@@ -15,7 +15,6 @@
 #include "product/model/PrdListChange.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
-#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdStartUpNames.h"
 #include "product/object/KIVProductExt.h"
@@ -89,7 +88,7 @@ int KIVProductExt::_AddShapeRepresentation(KIVILinkableObject_var shape,
 HRESULT KIVProductExt::SetDefaultRep(const KIVUnicodeString& name, const KIVRepMode& mode,
                                      unsigned char variant) {
   if (KIVPrdIsAProductFromKIVPart(this)) {
-    return PrdRefuse("ProductERR_838", {PrdInstanceNameOf(this)});
+    return PrdRefuseNaming(Self(), "ProductERR_838");
   }
   const KIVIProduct_var reference = PrdLoadedReferenceOf(this);
   const KIVIProductRep_var bag =

@@ -211,6 +211,7 @@ TEST_F(Refusals, ByDataManagementHaveItsReasonOrElseOneOfTheLibrary) {
 
 TEST_F(Refusals, NameAComponentWhoseFileIsMissingAndNotWhatItMayLack) {
   line.Save(folder);
+  const KIVIProduct_var gone = line.Find("Pump.1");
   CloseAllDocuments();
   std::filesystem::remove(folder.Path() / "Pump.KIVProduct");
   (void)TestAssembly::Open(folder.File("Line.KIVProduct"));
@@ -229,6 +230,8 @@ TEST_F(Refusals, NameAComponentWhoseFileIsMissingAndNotWhatItMayLack) {
   for (const auto& call : calls) {
     EXPECT_THAT(ReasonOf(call), testing::HasSubstr("not loaded: Pump.1")) << &call - calls;
   }
+  EXPECT_THAT(ReasonOf([&] { return KIVIPrdProperties_var(gone)->SetRevision("B"); }),
+              testing::HasSubstr("its document was closed"));
 }
 
 }  // namespace
