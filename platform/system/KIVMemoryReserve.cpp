@@ -25,6 +25,12 @@ class Part {
     return true;
   }
 
+  void ShrinkTo(std::size_t size) {
+    if (m_size <= size) return;
+    munmap(static_cast<char*>(m_memory) + size, m_size - size);
+    m_size = size;
+  }
+
   bool Give() { return m_size != 0 && munmap(m_memory, std::exchange(m_size, 0)) == 0; }
 
  private:
@@ -40,8 +46,9 @@ constinit bool hasRefused = false;
 constinit thread_local bool isStepThread = false;
 constinit std::atomic<std::new_handler> programsHandler = nullptr;
 
+constexpr std::size_t kLeast = std::size_t(32) << 20;
+
 bool LayAside(std::size_t changes) {
-  constexpr std::size_t kLeast = std::size_t(32) << 20;
   // With a tree and a view open, it takes up to 420 bytes to take a change back.
   constexpr std::size_t kChanges = kLeast / 512;
   return forTheEnd.GrowTo(kLeast) && forTheWayBack.GrowTo(kLeast * (1 + changes / kChanges));
@@ -80,6 +87,7 @@ KIVMemoryReserve::KIVMemoryReserve(std::size_t changes) : m_isWhole(LayAside(cha
 KIVMemoryReserve::~KIVMemoryReserve() {
   if (--openScopes > 0) return;
   isStepThread = false;
+  forTheWayBack.ShrinkTo(kLeast);
   if (std::get_new_handler() == FindMemory) std::set_new_handler(programsHandler);
 }
 

@@ -5,11 +5,12 @@
 #include "platform/system/KIVBasicTypes.h"
 
 /// Lets a step of the user end whole when the memory runs out in its midst. The outermost scope of
-/// this kind lays memory aside: addresses that nobody writes to, so they cost nothing. When the
-/// system then refuses an allocation on this thread, and the std::new_handler of the program has
-/// nothing to give either, the allocation gets a part of the reserve. What is under way can so be
-/// finished, or taken back. Nothing else begins until the reserve is whole again: no step, no
-/// further change within one, and no further part of an open.
+/// this kind lays memory aside: 64 MB of addresses that nobody writes to, so they take nothing but
+/// their share of a limit, where there is one. When the system then refuses an allocation on this
+/// thread, and the std::new_handler of the program has nothing to give either, the allocation gets
+/// a part of the reserve. What is under way can so be finished, or taken back. Nothing else begins
+/// until the reserve is whole again: no step, no further change within one, and no further part of
+/// an open.
 ///
 /// Only the application thread may use this class. While no scope is open, the library has no hand
 /// in how the program deals with a lack of memory.

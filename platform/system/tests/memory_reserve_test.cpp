@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
 #include <new>
 #include <thread>
 
@@ -15,6 +16,13 @@ int CountFinds() {
   } catch (const std::bad_alloc&) {
   }
   return count;
+}
+
+/// The size of all that is mapped, also if it was never touched.
+std::size_t Megabytes() {
+  std::size_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  return pages / 256;
 }
 
 int cachesOfProgram = 0;
@@ -34,6 +42,7 @@ struct MemoryReserve : testing::Test {
 };
 
 TEST_F(MemoryReserve, IsForOneThreadAndWholeAgainWhenThereIsMemory) {
+  const std::size_t before = Megabytes();
   {
     const KIVMemoryReserve reserve;
     EXPECT_TRUE(reserve.IsWhole());
@@ -46,7 +55,10 @@ TEST_F(MemoryReserve, IsForOneThreadAndWholeAgainWhenThereIsMemory) {
     }
     EXPECT_EQ(CountFinds(), 2);
     EXPECT_FALSE(KIVMemoryReserve::HasRefused());
+    KIVMemoryReserve::Require(1'000'000);
+    EXPECT_GT(Megabytes(), before + 400);
   }
+  EXPECT_LT(Megabytes(), before + 300);
   EXPECT_FALSE(std::get_new_handler());
 }
 
