@@ -8,6 +8,6 @@ struct KIVConnectAndVisualizeCounter {
   KIVConnectAndVisualizeCounter(const KIVConnectAndVisualizeCounter&) = delete;
   KIVConnectAndVisualizeCounter& operator=(const KIVConnectAndVisualizeCounter&) = delete;
 
-  /// 1 during the outermost call.
-  static inline int _counter = 0;
+  /// 1 during the outermost call. Not inline: each plug-in would have a counter of its own.
+  static int _counter;
 };

@@ -1,0 +1,3 @@
+#include "platform/representation/KIVConnectAndVisualizeCounter.h"
+
+constinit int KIVConnectAndVisualizeCounter::_counter = 0;
