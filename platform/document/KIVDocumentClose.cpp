@@ -46,6 +46,7 @@ HRESULT KIVDocumentServices::Remove(KIVDocument* document, int force) {
   if (!document) return E_INVALIDARG;
   if (document->IsNull()) return S_FALSE;
   const KIVMemoryReserve reserve;
+  const KIVDocument_var held(document);  // A subscriber may open its file again.
   document->State().isWanted = false;
   const auto close = [&] {
     LifeCycleObject_var(document)->remove(force);

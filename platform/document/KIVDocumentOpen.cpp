@@ -89,6 +89,8 @@ void StartUp(KIVDocument& document, bool isNew) {
 
 /// Runs the steps that bring a document into the session. After a failure, the document is closed.
 HRESULT Bring(KIVDocument& document, const std::function<HRESULT()>& steps) {
+  // Its start-up may close it, and open or make another one at its path.
+  const KIVDocument_var held(&document);
   HRESULT result = S_OK;
   if (const HRESULT thrown = Guarded([&] { result = steps(); }); FAILED(thrown)) result = thrown;
   if (SUCCEEDED(result) && document.State().stage != Stage::Open) {
@@ -112,8 +114,6 @@ HRESULT TryToLoad(const KIVUnicodeString& path, const char* givenType, Purpose p
   KIVDocument& document =
       table.Make(type.c_str(), purpose == Purpose::Template ? KIVDocId::MakeUnnamed(type)
                                                             : KIVDocId::ForName(path, type));
-  // The document's start-up may close it, and load its file again.
-  const KIVDocument_var held(&document);
   KIVDocumentState& state = document.State();
   state.isWanted = purpose != Purpose::Link;
   state.isOpening = true;

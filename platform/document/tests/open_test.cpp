@@ -360,6 +360,17 @@ TEST_F(Lifetime, ASubscriberThatThrowsKeepsNothingOpen) {
   EXPECT_THAT(InSession(), ElementsAre("Line"));
 }
 
+TEST_F(Lifetime, ASubscriberMayOpenTheFileOfAClosedDocumentAgain) {
+  SaveLinePumpBolt();
+  Open("Line");
+  AddCallback(&listener, KIVSession::GetPtrSession(), KIVSession::UNLOAD,
+              [&](const char*, void*, KIVNotification* unload, void*, int) {
+                if (KIVEndDocUnloadNotif_var(unload)) Open("Bolt");
+              });
+  EXPECT_EQ(Services::Remove(Find("Bolt"), /*force=*/1), S_OK);
+  EXPECT_TRUE(Find("Bolt"));
+}
+
 TEST_F(Lifetime, AnUnloadedDocumentStaysAwayUntilItIsOpened) {
   SaveLinePumpBolt();
   KIVDocument* const line = Open("Line");
