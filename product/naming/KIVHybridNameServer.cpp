@@ -44,6 +44,7 @@ HRESULT KIVHybridNameServer::AddSuperSet(KIVINameServer* server) {
   if (!server) return S_OK;
   const KIVHybridNameServer_var superSet(server);
   if (!superSet) return E_NOINTERFACE;
+  DropClosedSuperSets();
   if (HasSuperSet(superSet)) return E_UNEXPECTED;
   m_superSets.Append(superSet);
   return S_OK;
@@ -242,9 +243,13 @@ void KIVHybridNameServer::BreakRing(const KIVHybridNameServer_var& superSet) {
   m_superSets.RemoveValue(superSet);
 }
 
-KIVListVal<KIVHybridNameServer_var> KIVHybridNameServer::SuperSets() {
+void KIVHybridNameServer::DropClosedSuperSets() {
   for (int position = m_superSets.Size(); position >= 1; --position) {
     if (m_superSets[position]->m_isClosed) m_superSets.RemovePosition(position);
   }
+}
+
+KIVListVal<KIVHybridNameServer_var> KIVHybridNameServer::SuperSets() {
+  DropClosedSuperSets();
   return m_superSets;
 }

@@ -92,6 +92,7 @@ class KIVHybridNameServer : public KIVBasicNameServer {
   /// in one of them.
   HRESULT Join(const KIVUnicodeString& name, KIVIAlias* object);
   void BreakRing(const KIVHybridNameServer_var& superSet);
+  void DropClosedSuperSets();
   /// A copy of m_superSets, since calls to the super sets may change that list.
   KIVListVal<KIVHybridNameServer_var> SuperSets();
 

@@ -275,6 +275,14 @@ TEST(PartNumbers, AWaitingProductGetsOneOnlyWhenItIsFreeOnAllWays) {
   EXPECT_EQ(server->IsFree("Bolt"), S_OK);
 }
 
+TEST(PartNumbers, AnOpenPartKeepsNoMemoryOfClosedAssemblies) {
+  const auto part = KIVNew<KIVHybridNameServer>(), first = KIVNew<KIVHybridNameServer>();
+  Must(part->AddSuperSet(first));
+  first->Close();
+  Must(part->AddSuperSet(KIVNew<KIVHybridNameServer>()));
+  EXPECT_EQ(first->GetReferenceCount(), 1u);
+}
+
 TEST(PartNumbers, TwoOfOneNumberInsideADocumentTakeItNowhereElse) {
   const TestAssembly plant("Plant"), line("Line");
   for (int count = 0; count < 2; ++count) {
