@@ -371,8 +371,10 @@ class Sequence : public KIVSlabAllocated {
  private:
   LongSequence<T, Order>& Lengthen() {
     if (!m_long) {
-      m_long = std::make_unique<LongSequence<T, Order>>();
-      m_long->Insert(*std::exchange(m_only, nullptr));
+      auto longer = std::make_unique<LongSequence<T, Order>>();
+      longer->Insert(*m_only);  // which may find no memory
+      m_long = std::move(longer);
+      m_only = nullptr;
     }
     return *m_long;
   }
