@@ -28,12 +28,16 @@ class InstanceIterator final : public KIVSpecIterator, public KIVSlabAllocated {
     InstanceList::Hint hint;
   };
 
-  static Feature* NextOf(Level& level) {
+  /// Passes over what has nothing to do with the walk: mostly a million copies of one component.
+  Feature* NextOf(Level& level) const {
     const Feature* const feature = level.feature;
     if (!feature || !feature->IsAlive() || !feature->instances) return nullptr;
-    Feature* const next = feature->instances->alive.From(level.nextSerial, level.hint);
-    if (next) level.nextSerial = next->serial + 1;
-    return next;
+    const InstanceList& instances = feature->instances->alive;
+    while (Feature* const next = instances.From(level.nextSerial, level.hint)) {
+      level.nextSerial = next->serial + 1;
+      if (IsWanted(*next) || MayHaveWanted(*next)) return next;
+    }
+    return nullptr;
   }
 
   bool IsWanted(const Feature& feature) const {
