@@ -28,7 +28,6 @@
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdSynchronizationServices.h"
-#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIPrdVCtorsMngr.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
@@ -285,9 +284,7 @@ class WorkModeChange {
                                                : PrdHasKeptPicture(instance);
         if (keepsPicture && !MayBePointedAt(instance)) return PrdRedraw(instance);
         m_instances.Append(instance);
-        m_keepsPicture.push_back(keepsPicture);
-        if (keepsPicture) return;
-        (void)unvisualize.Visit(instance);  // fails when the instance shows nothing
+        if (!keepsPicture) (void)unvisualize.Visit(instance);  // fails when it shows nothing
       };
       picture || !IsToDesign() ? PrdForEachPlaceToTell(*reference, visit)
                                : PrdForEachInstanceInUse(*reference, visit);
@@ -327,11 +324,9 @@ class WorkModeChange {
   void Revisualize() {
     const KIVDrawing drawing;
     KIVPrdReVisualizeVisitor revisualize(m_instances.Size());
-    for (int position = 1; position <= m_instances.Size(); ++position) {
-      const KIVBaseUnknown_var& instance = m_instances[position];
-      // A program may have asked meanwhile what the instance shows. Then it no longer shows the
-      // picture, and is drawn again.
-      if (m_keepsPicture[position - 1] && PrdGetVirtualRep(instance)) {
+    for (const KIVBaseUnknown_var& instance : m_instances) {
+      // It has kept the picture, or the unload has put that in the place of the part.
+      if (!instance->IsNull() && PrdShowsPicture(instance)) {
         PrdRedraw(instance);
         continue;
       }
@@ -379,7 +374,6 @@ class WorkModeChange {
   std::size_t m_countWithoutSharers = 0;
   /// Each collected reference and its instances, without those that only go on showing a picture.
   KIVListValKIVBaseUnknown_var m_instances;
-  std::vector<bool> m_keepsPicture;  ///< For each of m_instances, see PrdShowsPicture.
   std::optional<KIVSpecUpkeepScope> m_noUndoStep;
   HRESULT m_result = S_OK;
   bool m_hasBegun = false;  ///< The first load event has been sent.
