@@ -112,6 +112,9 @@ class KIVPrdComponentMarks {
   bool m_isReinitVisu = false;
 };
 
+/// A component was added, or its part was loaded. A plant may have a million places of a part.
+/// Those that look the same after a load or unload share one notification, which names the
+/// component as its assembly stores it. So it is with KIVPrdProductRemovedNotification, too.
 class KIVPrdProductAddedNotification : public KIVPrdCreate, public KIVPrdComponentMarks {
   KIV_CLASS(KIVPrdProductAddedNotification)
 

@@ -360,6 +360,9 @@ TEST_F(ShownParts, AreDrawnAnewWhereverTheyAreWhenOneAssemblyIsInDesignMode) {
   EXPECT_EQ(view.Shapes(), "9 design, 2 cache");
   bolt.Undo();
   EXPECT_EQ(view.Shapes(), "5 design, 2 cache");
+  seal.AddBox(9, 9, 9);  // as a program does outside a transaction
+  application.Do([] {});
+  EXPECT_EQ(view.Shapes(), "8 design, 1 cache");
 }
 
 }  // namespace
