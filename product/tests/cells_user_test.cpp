@@ -7,9 +7,12 @@
 #include <filesystem>
 #include <optional>
 #include <random>
+#include <set>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/testing/ForEachSeed.h"
@@ -28,7 +31,7 @@
 
 namespace {
 
-constexpr int kStepsOfASeed = 40, kTrianglesOfABox = 12;
+constexpr int kStepsOfASeed = 60, kTrianglesOfABox = 12;
 
 int TrianglesIn(const KIVRep& rep) {
   if (const auto* const mesh = dynamic_cast<const KIV3DMeshRep*>(&rep))
@@ -46,6 +49,7 @@ class CellsUser {
     const TestAssembly unit("Unit"), cell("Cell"), other("Other");
     for (const TestPart& part : m_parts) {
       part.AddBox(1, 1, 1);
+      AddSimpleShape(part);
       unit.Add(unit.Root(), part);
       cell.Add(cell.Root(), part);
     }
@@ -70,6 +74,9 @@ class CellsUser {
   void Work() {
     for (int step = 0; step < kStepsOfASeed && !testing::Test::HasFailure(); ++step) {
       Step();
+      if (Below(3) == 0) continue;
+      // What was edited outside a transaction is drawn at the next end of one.
+      m_application.Do([] {});
       for (const KIVIProduct_var& place : Places()) Check(place);
     }
   }
@@ -83,8 +90,17 @@ class CellsUser {
     m_view.emplace(m_plant.Root());
   }
 
+  /// A further shape of the part, of a single triangle.
+  static void AddSimpleShape(const TestPart& part) {
+    const double corners[] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+    KIVISpecObject_var shape, face;
+    Must(KIVShapeServices::MakeShape(part.Container(), "Triangle", shape));
+    Must(KIVShapeServices::AddElement(shape, "Face.1", corners, face));
+    part.Root()->AddShapeRepresentation(KIVILinkableObject_var(shape), "Simple");
+  }
+
   void Step() {
-    const unsigned lot = Below(25);
+    const unsigned lot = Below(29);
     const KIVIProduct_var place = AnyOf(Places()), cell = AnyOf(ChildrenOf(m_plant.Root()));
     KIVIProduct_var chosen = Below(3) ? cell : place;
     const std::size_t part = Below(m_parts.size());
@@ -101,7 +117,13 @@ class CellsUser {
       Note("edit " + std::to_string(part));
       KIVDocument* document = nullptr;
       Must(KIVDocumentServices::Open(m_parts[part].Path(), document));
-      m_application.Do([&] { m_parts[part].AddBox(2, 2, 2); });
+      const auto edit = [&] { m_parts[part].AddBox(2, 2, 2); };
+      if (Below(3) == 0) {
+        Note("outside a transaction");
+        edit();
+        return;
+      }
+      m_application.Do(edit);
       if (Below(3) == 0) {
         Note("and undo that");
         m_parts[part].Undo();
@@ -131,6 +153,8 @@ class CellsUser {
       for (const auto& file : std::filesystem::directory_iterator(m_folder.Path())) {
         if (file.path().extension() == ".cgr") std::filesystem::remove(file.path());
       }
+    } else if (lot < 28) {
+      Choose(place, Below(3) ? "Simple" : "Default");
     } else {
       Note("save and reopen");
       Save();
@@ -141,7 +165,30 @@ class CellsUser {
     }
   }
 
+  /// Chooses a shape for the place, for the component that it shows, or for all places of that.
+  void Choose(const KIVIProduct_var& place, const std::string& shape) {
+    KIVISpecObject_var component(place);
+    while (KIVSpecCopies::IsCopy(component)) component = component->GetReference();
+    const unsigned lot = Below(3);
+    const bool isForAll = lot == 0, isForDesign = lot == 1;
+    Note("choose \"" + shape + "\" for " + PathOf(place) +
+         (isForAll      ? " and all like it"
+          : isForDesign ? " in its assembly alone"
+                        : ""));
+    const KIVIProductInSession_var chooser(lot < 2 ? component : KIVISpecObject_var(place));
+    m_application.Do([&] {
+      Must(chooser->SetActiveShapeRep(shape.c_str(), 1, isForAll, KIVRep3D, 1, /*persist=*/1));
+    });
+    for (const KIVIProduct_var& each : Places()) {
+      const bool isMeant = isForAll ? KIVSpecObjServices::IsMadeFrom(each, component)
+                                    : !isForDesign && each == place;
+      if (!isMeant) continue;
+      shape == "Simple" ? (void)m_simple.insert(PathOf(each)) : (void)m_simple.erase(PathOf(each));
+    }
+  }
+
   void Save() {
+    if (m_plant.Document()) Must(KIVDocumentServices::Save(m_plant.Document()));
     for (const TestPart& part : m_parts) {
       if (!part.Document()) continue;
       m_saved[&part - &m_parts[0]] = BoxesOf(part);
@@ -164,7 +211,12 @@ class CellsUser {
   }
 
   static int BoxesOf(const TestPart& part) {
-    return KIVShapeServices::ListShapes(part.Document()).Size();
+    return KIVShapeServices::ListShapes(part.Document()).Size() - 1;  // without the simple one
+  }
+
+  static std::string PathOf(const KIVIProduct_var& place) {
+    const KIVIProduct_var father = place->GetFatherProduct();
+    return father ? PathOf(father) + "/" + NameOf(place) : "";
   }
 
   /// All places of parts.
@@ -180,15 +232,16 @@ class CellsUser {
   }
 
   void Check(const KIVIProduct_var& place) const {
-    const std::string name = NameOf(place);
-    const std::size_t part = name[4] - '0';  // "Part1.1"
+    const std::string name = PathOf(place);
+    const std::size_t part = NameOf(place)[4] - '0';  // "Part1.1"
     const int boxes = m_parts[part].Document() ? BoxesOf(m_parts[part]) : m_saved[part];
     const KIVRep* const drawn = KIVI3DGeoVisu_var(place)->GiveRep();
     ASSERT_TRUE(drawn) << name << m_story;
     const int triangles = TrianglesIn(*drawn);
     const bool mayBeBlank = m_hasLostPictures && !m_parts[part].Document();
     if (triangles != 0 || !mayBeBlank) {
-      ASSERT_EQ(triangles, boxes * kTrianglesOfABox) << name << m_story;
+      ASSERT_EQ(triangles, m_simple.contains(name) ? 1 : boxes * kTrianglesOfABox)
+          << name << m_story;
     }
     const bool isLikeOthers =
         PrdShowsPicture(place) && !KIVRedrawObject::IsInTree(place.GetComponent());
@@ -206,6 +259,7 @@ class CellsUser {
   TestApplication m_application;
   const std::array<TestPart, 3> m_parts{TestPart("Part0"), TestPart("Part1"), TestPart("Part2")};
   std::array<int, 3> m_saved{1, 1, 1};  ///< How many boxes the file of each part has.
+  std::set<std::string> m_simple;       ///< The places that show the simple shape.
   const TestAssembly m_plant{"Plant"};
   bool m_hasLostPictures = false;
   std::optional<ShownRoot> m_view;
