@@ -179,6 +179,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) {
+      KIVSessionState<NamesToStore>().references.erase(GetImpl());
       m_latest.clear();
       m_renamed.clear();
       m_undoable.clear();

@@ -283,6 +283,16 @@ TEST(PartNumbers, AnOpenPartKeepsNoMemoryOfClosedAssemblies) {
   EXPECT_EQ(first->GetReferenceCount(), 1u);
 }
 
+TEST(InstanceNames, AnAssemblyThatIsClosedWithoutASaveLeavesNoMemory) {
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  line.Reopen(folder);
+  line.Add(line.Root(), "Bolt");
+  const KIVBaseUnknown_var root = line.Root();
+  Must(KIVDocumentServices::Remove(line.Document(), /*force=*/1));
+  EXPECT_EQ(root->GetReferenceCount(), 1u);
+}
+
 TEST(PartNumbers, TwoOfOneNumberInsideADocumentTakeItNowhereElse) {
   const TestAssembly plant("Plant"), line("Line");
   for (int count = 0; count < 2; ++count) {
