@@ -12,15 +12,12 @@ namespace kiv_feature {
 namespace {
 
 /// The element for a copy that needs another one. Null when there is none, or when the father has
-/// another copy of it. A copy that has lost its element and has nothing stored takes no other one
-/// of the same name: a redo may give it its own element back
-/// (Histories.ARedoPlacesAComponentAgainWhoseFormerReferenceHadItsPlaceBackMeanwhile).
+/// another copy of it.
 Feature* FindElementFor(const Feature& copy) {
   Feature* const source = copy.father->reference;
   if (!source || !StoreOf(*source)) return nullptr;
   Feature* element = ElementByOrigin(*source, copy.Origin());
-  const bool awaitsOwn = copy.rare && copy.rare->lostElement && !copy.isStored;
-  if (!element && !awaitsOwn) element = NamesakeInReference(*copy.father, *copy.role, copy);
+  if (!element) element = NamesakeInReference(*copy.father, *copy.role, copy);
   if (!element || element->role->isShared || IsOrDerivesFrom(*element, &copy)) return nullptr;
   // ElementByOrigin may have bound the reference of the copy's father, and so have attached the
   // copy already.
