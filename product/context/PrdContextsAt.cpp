@@ -47,6 +47,29 @@ void AwaitLostContext(const KIVIProduct_var& designed, int index, const _SEQUENC
   }
 }
 
+/// A bracket was designed in a component whose place `successor` has taken. Whether the bracket
+/// that is shown there now keeps the context that it has. The same bracket does so while that
+/// context is in use. Another one (`isAnother`) does so when its context lies in another assembly,
+/// which may be closed (Contexts.OfANewVersionAreThoseOfTheOldOneAndThoseOfAnotherPartStay).
+bool KeepsItsContext(const PrdContextRepository& context, bool isAnother,
+                     const KIVIProduct_var& successor) {
+  const KIVIProduct_var present = context.Context();
+  if (!present) return isAnother && context.ContextDocument();
+  return PrdIsInUse(present) && (!isAnother || LiesElsewhere(present, successor));
+}
+
+/// The design gets `product` as its context, and its inputs see their neighbours from there.
+void SeeFrom(const PrdContextRepository& context, const KIVIProduct_var& design,
+             const KIVIProduct_var& product) {
+  const auto inputs = context.ContextualInputs();
+  (void)context.SetContext(product);
+  PrdRedrawInstances(design);  // the tree marks the instance that is the context
+  for (const KIVPrdCtxInput_var input : inputs) input->ReplaceContext(product);
+  for (const KIVPrdInputAdapter_var& input : context.PlainInputs()) {
+    (void)input->SwapContext(product);
+  }
+}
+
 /// The instance names that lead from the root of the product's assembly to the product.
 std::vector<KIVUnicodeString> NamesDownTo(KIVIProduct_var product) {
   std::vector<KIVUnicodeString> names;
@@ -232,32 +255,22 @@ bool PrdContextsAt::MoveTo(const KIVIProduct_var& successor) {
   for (const auto& [original, index, isInstance, isAwaited, place, link, pointers] : m_contexts) {
     const KIVIProduct_var designed = original.Present();
     const KIVIProduct_var product = place.Find(successor);
-    const KIVIProduct_var reference =
+    const KIVIProduct_var design =
         isInstance && product ? product->GetReferenceProduct() : designed;
-    if (!product || reference != designed) AwaitLostContext(designed, index, link.Present());
-    if (!product || (isAwaited && reference != designed)) continue;
-    const PrdContextRepository context = PrdContextList(reference)[index];
+    const bool isAnother = design != designed;
+    if (!product || isAnother) AwaitLostContext(designed, index, link.Present());
+    if (!product || (isAnother && isAwaited)) continue;
+    const PrdContextRepository context = PrdContextList(design)[index];
     if (!context) continue;
 
     const auto inputs = context.ContextualInputs();
-    const KIVIProduct_var former = context.Context();
-    // When the successor is a copy with a new reference, or another part, its design may have a
-    // context of its own.
-    const bool isAnother = reference != designed;
-    const bool stays = former
-                           ? PrdIsInUse(former) && (!isAnother || LiesElsewhere(former, successor))
-                           : isAnother && context.ContextDocument();  // its document may be closed
-    if (former != product && !stays) {
-      (void)context.SetContext(product);
-      PrdRedrawInstances(reference);  // the tree marks the instance that is the context
-      for (const KIVPrdCtxInput_var input : inputs) input->ReplaceContext(product);
-      for (const KIVPrdInputAdapter_var& input : context.PlainInputs()) {
-        (void)input->SwapContext(product);
-      }
-    } else if (former == product) {
+    const bool stays = KeepsItsContext(context, isAnother, successor);
+    if (context.Context() == product) {
       // The successor has the identity of the former component. The inputs still watch the moves of
       // the former component, and have to register again.
       for (const KIVPrdInputAdapter_var& input : context.Inputs()) PrdFollowPath(input);
+    } else if (!stays) {
+      SeeFrom(context, design, product);
     }
     for (const auto& [input, at, target] : pointers) {
       const KIVIProduct_var neighbour = at.Find(successor);
