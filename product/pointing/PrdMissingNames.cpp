@@ -49,13 +49,19 @@ void Remember(PrdPointingList& keepers, const KIVBaseUnknown_var& keeper) {
   }
 }
 
+/// There are two ways to find the `keepers` at a product, with the same result. A single line may
+/// have 4,000 links, of which few have missed the name: it is asked for each of the few. When 4,000
+/// assemblies have a link each, which have all missed it, the links of each assembly are searched
+/// for keepers. Nobody knows the number of links beforehand, so these limits are rough.
+constexpr int kManyPlaces = 10;
+constexpr std::size_t kManyKeepers = 100;
+
 /// Makes those of the `keepers` follow their paths that are registered at the product or wait there
 /// for a name, in the order in which they were registered.
 void FollowThoseAt(const KIVBaseUnknown_var& product, const Keepers& keepers, bool isOneOfMany) {
   const auto pointing = KIVIPrdInverseLink_var::Existing(product);
   if (!pointing) return;
-  // few of the many `keepers` are at this product, so the lists of the product are searched
-  if (isOneOfMany && keepers.size() > 100) {
+  if (isOneOfMany && keepers.size() > kManyKeepers) {
     for (const auto& here : {PrdListPointing(product), PrdListWaiting(product)}) {
       for (const KIVBaseUnknown_var& object : here) {
         if (keepers.contains(object)) PrdFollowPath(object);
@@ -141,6 +147,6 @@ void PrdFollowPathsThatMiss(const KIVListValKIVBaseUnknown_var& components) {
   const KIVIProduct_var reference = father->GetReferenceProduct();
   int places = 0;
   PrdForEachInstance(reference ? reference : father, [&](const KIVBaseUnknown_var& each) {
-    areAllKnown ? FollowThoseAt(each, keepers, ++places > 10) : PrdFollowPathsAt(each);
+    areAllKnown ? FollowThoseAt(each, keepers, ++places > kManyPlaces) : PrdFollowPathsAt(each);
   });
 }
