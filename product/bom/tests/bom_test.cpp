@@ -41,8 +41,11 @@ namespace {
 
 using Counts = std::map<std::string, int>;
 
-std::string Expected(const std::string& name) {
-  return KIVReadFile(std::string(KIV_SOURCE_DIR) + "/product/bom/tests/cases/" + name).value();
+/// Compares the text with a file in cases/. With KIV_RENEW=1 it is written there first.
+void ExpectCase(const std::string& text, const std::string& name) {
+  const std::string file = std::string(KIV_SOURCE_DIR) + "/product/bom/tests/cases/" + name;
+  if (KIVGetEnv("KIV_RENEW")) Must(KIVWriteFile(file, text));
+  EXPECT_EQ(text, KIVReadFile(file)) << name;
 }
 
 void SetCounted(const KIVIPrdProperties_var& component, bool counted) {
@@ -133,7 +136,7 @@ TEST_F(Bill, EachFormIsWrittenToTheCharacter) {
   Must(KIVDocumentServices::SaveAs(line.Document(), folder.File("export.txt"), "txt"));
 
   for (const char* name : {"bill.txt", "bill.html", "listing.txt", "export.txt"}) {
-    EXPECT_EQ(folder.Read(name), Expected(name));
+    ExpectCase(folder.Read(name), name);
   }
 }
 
@@ -150,7 +153,7 @@ TEST_F(Bill, ASheetHasTheUnitsOfEachRowAndChangesNothingButTheContentOfItsFile) 
   ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
   ASSERT_EQ(bom->ConvertToXls(), BomConverted);
   bom->PrintBom(folder.File("bill.xlsx"));
-  EXPECT_EQ(ReadWorkbook(KIVFromPath(file)), Expected("bill.xlsx.txt"));
+  ExpectCase(ReadWorkbook(KIVFromPath(file)), "bill.xlsx.txt");
   EXPECT_EQ(fs::status(file).permissions(), ownerOnly);
   EXPECT_FALSE(line.Document()->GetDirty() || seal.Document()->GetDirty());
 }
@@ -277,7 +280,7 @@ TEST_F(Bill, APrintHasTheFormThatWasChosenLast) {
   ASSERT_EQ(bom->ConvertToXls(), BomConverted);
   ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
   bom->PrintBom(folder.File("bill.txt"));
-  EXPECT_EQ(folder.Read("bill.txt"), Expected("bill.txt"));
+  ExpectCase(folder.Read("bill.txt"), "bill.txt");
 }
 
 TEST_F(Bill, APropertyOfSeveralLinesKeepsToItsRow) {
