@@ -18,7 +18,7 @@ std::string_view Trimmed(std::string_view text) {
 /// Reads one line of a key file from left to right.
 class LineReader {
  public:
-  explicit LineReader(std::string_view line) : rest_(line) {}
+  explicit LineReader(std::string_view line) : m_rest(line) {}
 
   std::optional<Entry> ReadEntry() {
     const std::optional<Item> key = ReadItem("=");
@@ -33,40 +33,40 @@ class LineReader {
       } while (entry.isArray && Take(','));
       if (entry.isArray && !Take(']')) return std::nullopt;
     }
-    if (!Trimmed(rest_).empty()) return std::nullopt;
+    if (!Trimmed(m_rest).empty()) return std::nullopt;
     return entry;
   }
 
  private:
   bool Take(char sign) {
-    rest_ = Trimmed(rest_);
-    if (!rest_.starts_with(sign)) return false;
-    rest_.remove_prefix(1);
+    m_rest = Trimmed(m_rest);
+    if (!m_rest.starts_with(sign)) return false;
+    m_rest.remove_prefix(1);
     return true;
   }
 
   std::optional<Item> ReadItem(std::string_view ends) {
     if (Take('"')) return ReadQuoted();
-    const std::string_view bare = rest_.substr(0, rest_.find_first_of(ends));
-    rest_.remove_prefix(bare.size());
+    const std::string_view bare = m_rest.substr(0, m_rest.find_first_of(ends));
+    m_rest.remove_prefix(bare.size());
     return Item{std::string(Trimmed(bare)), false};
   }
 
   std::optional<Item> ReadQuoted() {
     std::string text;
-    for (std::size_t at = 0; at < rest_.size(); ++at) {
-      char c = rest_[at];
+    for (std::size_t at = 0; at < m_rest.size(); ++at) {
+      char c = m_rest[at];
       if (c == '"') {
-        rest_.remove_prefix(at + 1);
+        m_rest.remove_prefix(at + 1);
         return Item{std::move(text), true};
       }
-      if (c == '\\' && ++at < rest_.size()) c = rest_[at] == 'n' ? '\n' : rest_[at];
+      if (c == '\\' && ++at < m_rest.size()) c = m_rest[at] == 'n' ? '\n' : m_rest[at];
       text += c;
     }
     return std::nullopt;
   }
 
-  std::string_view rest_;
+  std::string_view m_rest;
 };
 
 std::string Quoted(std::string_view text) {

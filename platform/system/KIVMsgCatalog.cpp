@@ -14,7 +14,7 @@ using Catalog = KIVNameMap<KIVUnicodeString>;
 /// The catalogs of one folder of data/. Each file is looked for once, also when it is missing.
 class Shelf {
  public:
-  explicit Shelf(const char* folder) : folder_(folder) {}
+  explicit Shelf(const char* folder) : m_folder(folder) {}
 
   const Catalog* Open(const char* name) {
     if (!name) return nullptr;
@@ -32,7 +32,7 @@ class Shelf {
 
  private:
   std::optional<Catalog> Load(const std::string& name) const {
-    const auto file = KIVKeyFile::Read(KIVGetDataFolder() / folder_ / (name + ".txt"));
+    const auto file = KIVKeyFile::Read(KIVGetDataFolder() / m_folder / (name + ".txt"));
     if (!file) return std::nullopt;
     Catalog catalog;
     for (const KIVKeyFile::Entry& entry : file->entries) {
@@ -41,7 +41,7 @@ class Shelf {
     return catalog;
   }
 
-  const char* const folder_;
+  const char* const m_folder;
   KIVNameMap<std::optional<Catalog>> catalogs_;
 };
 

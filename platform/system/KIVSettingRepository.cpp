@@ -53,8 +53,8 @@ struct KIVSettingRepository::Shelf {
     auto repository = std::make_unique<KIVSettingRepository>();
     repository->Load(shipped);
     if (const char* users = KIVGetEnv("KIVSettingPath"); users && *users) {
-      repository->usersFile_ = fs::path(users) / usersFolder / (name + ".txt");
-      repository->Load(repository->usersFile_);
+      repository->m_usersFile = fs::path(users) / usersFolder / (name + ".txt");
+      repository->Load(repository->m_usersFile);
     }
     return repository;
   }
@@ -113,15 +113,15 @@ long KIVSettingRepository::StoreSetting(const char* key, const KIVUnicodeString*
 
 HRESULT KIVSettingRepository::SaveRepository() {
   const auto isUnsaved = [](const auto& each) { return each.second.isUnsaved; };
-  if (usersFile_.empty() || std::ranges::none_of(settings_, isUnsaved)) return S_OK;
+  if (m_usersFile.empty() || std::ranges::none_of(m_settings, isUnsaved)) return S_OK;
 
   KIVKeyFile file;
-  if (std::error_code shownByTheWrite; fs::exists(usersFile_, shownByTheWrite)) {
-    std::optional<KIVKeyFile> present = KIVKeyFile::Read(usersFile_);
+  if (std::error_code shownByTheWrite; fs::exists(m_usersFile, shownByTheWrite)) {
+    std::optional<KIVKeyFile> present = KIVKeyFile::Read(m_usersFile);
     if (!present) return E_FAIL;
     file = std::move(*present);
   }
-  for (const auto& [key, setting] : settings_) {
+  for (const auto& [key, setting] : m_settings) {
     if (!setting.isUnsaved) continue;
     std::erase_if(file.entries,
                   [&key = key](const KIVKeyFile::Entry& each) { return each.key == key; });
@@ -134,10 +134,10 @@ HRESULT KIVSettingRepository::SaveRepository() {
             [](const auto& a, const auto& b) { return a.key < b.key; });
 
   std::error_code shownByTheWrite;
-  fs::create_directories(fs::path(usersFile_).parent_path(), shownByTheWrite);
-  const HRESULT result = KIVWriteFile(usersFile_, file.ToText());
+  fs::create_directories(fs::path(m_usersFile).parent_path(), shownByTheWrite);
+  const HRESULT result = KIVWriteFile(m_usersFile, file.ToText());
   if (SUCCEEDED(result)) {
-    for (auto& [key, setting] : settings_) setting.isUnsaved = false;
+    for (auto& [key, setting] : m_settings) setting.isUnsaved = false;
   }
   return result;
 }
@@ -150,21 +150,21 @@ void KIVSettingRepository::Load(const std::string& path) {
     if (setting.numbers.empty()) {
       for (const KIVKeyFile::Item& item : entry.items) setting.texts.push_back(item.text.c_str());
     }
-    settings_[entry.key] = std::move(setting);
+    m_settings[entry.key] = std::move(setting);
   }
 }
 
 const KIVSettingRepository::Setting* KIVSettingRepository::Find(const char* key) const {
-  if (!key || settings_.empty()) return nullptr;
-  const auto found = settings_.find(key);
-  return found == settings_.end() ? nullptr : &found->second;
+  if (!key || m_settings.empty()) return nullptr;
+  const auto found = m_settings.find(key);
+  return found == m_settings.end() ? nullptr : &found->second;
 }
 
 long KIVSettingRepository::Store(const char* key, Setting setting, long count) {
   if (!key) return 0;
   setting.isArray = count != 1;
   setting.isUnsaved = true;
-  settings_[key] = std::move(setting);
+  m_settings[key] = std::move(setting);
   ++generation;
   (void)SaveRepository();  // a caller who needs to know asks SaveRepository
   return count;

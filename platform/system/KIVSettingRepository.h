@@ -49,8 +49,8 @@ class KIVSettingRepository {
   const Setting* Find(const char* key) const;
   long Store(const char* key, Setting setting, long count);
 
-  KIVNameMap<Setting> settings_;
-  std::string usersFile_;  ///< empty: none is kept
+  KIVNameMap<Setting> m_settings;
+  std::string m_usersFile;  ///< empty: none is kept
 };
 
 /// A number among the settings, for code that asks for it once for each component. The repository

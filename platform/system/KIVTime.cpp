@@ -16,11 +16,11 @@ struct Clock {
 
 KIVTime::KIVTime() {
   const Clock& clock = KIVSessionState<Clock>();
-  seconds_ = clock.seconds ? clock.seconds() : std::time(nullptr);
+  m_seconds = clock.seconds ? clock.seconds() : std::time(nullptr);
 }
 
 KIVTime::KIVTime(int year, int month, int day, int hour, int minute, int second, int zone)
-    : seconds_(0) {
+    : m_seconds(0) {
   if (year < 1 || month < 1) return;
   std::tm fields{};
   fields.tm_year = year - 1900;
@@ -32,11 +32,11 @@ KIVTime::KIVTime(int year, int month, int day, int hour, int minute, int second,
   const std::time_t utc = timegm(&fields);  // carries what overflows into the next field
   const bool inRange = fields.tm_mon == month - 1 && fields.tm_mday == day &&
                        fields.tm_hour == hour && fields.tm_min == minute;
-  if (inRange) seconds_ = utc - zone * 3600LL;
+  if (inRange) m_seconds = utc - zone * 3600LL;
 }
 
 KIVUnicodeString KIVTime::ConvertToString(const char* format) const {
-  const std::time_t moment = seconds_;
+  const std::time_t moment = m_seconds;
   std::tm fields{};
   if (!format || !localtime_r(&moment, &fields)) return "";
   constexpr std::size_t kLongestField = 64;

@@ -29,9 +29,9 @@ class RecordingDataManager {
   /// The RecordingDataManager that exists; null when there is none.
   static RecordingDataManager* Current();
 
-  void Record(Entry entry) { entries_.push_back(std::move(entry)); }
+  void Record(Entry entry) { m_entries.push_back(std::move(entry)); }
   /// What was told since the last call of Take or TakeLines, in order.
-  std::vector<Entry> Take() { return std::exchange(entries_, {}); }
+  std::vector<Entry> Take() { return std::exchange(m_entries, {}); }
   /// Does what Take does, but gives lines with the present names of the features: "creation
   /// Pump.1", "modification 12 Pump.1 text".
   std::vector<std::string> TakeLines();
@@ -47,5 +47,5 @@ class RecordingDataManager {
   }
 
  private:
-  std::vector<Entry> entries_;
+  std::vector<Entry> m_entries;
 };

@@ -13,14 +13,14 @@
 class ScratchDocument {
  public:
   ScratchDocument() {
-    EXPECT_EQ(KIVDocumentServices::New("KIVShape", document_, path_), S_OK);
-    KIVCreateApplicativeContainer(document_, "ScratchCont", "KIVFeatCont", "Scratch");
-    document_->AddTransactionsOnNewContainers(Container());
+    EXPECT_EQ(KIVDocumentServices::New("KIVShape", m_document, m_path), S_OK);
+    KIVCreateApplicativeContainer(m_document, "ScratchCont", "KIVFeatCont", "Scratch");
+    m_document->AddTransactionsOnNewContainers(Container());
   }
 
-  KIVDocument* operator->() const { return document_; }
-  KIVDocument* Get() const { return document_; }
-  KIVIContainer_var Container() const { return KIVGetApplicativeContainer(document_, "Scratch"); }
+  KIVDocument* operator->() const { return m_document; }
+  KIVDocument* Get() const { return m_document; }
+  KIVIContainer_var Container() const { return KIVGetApplicativeContainer(m_document, "Scratch"); }
 
   /// A new feature of a start-up.
   KIVISpecObject_var Make(const char* startUp, const char* catalog, const char* name) const {
@@ -38,13 +38,13 @@ class ScratchDocument {
   /// Saves the document, closes it and opens it again. Earlier handles of its features are then
   /// null objects.
   void Reopen() {
-    EXPECT_EQ(KIVDocumentServices::Save(document_), S_OK);
-    EXPECT_EQ(KIVDocumentServices::Remove(document_), S_OK);
-    EXPECT_EQ(KIVDocumentServices::Open(path_, document_), S_OK);
+    EXPECT_EQ(KIVDocumentServices::Save(m_document), S_OK);
+    EXPECT_EQ(KIVDocumentServices::Remove(m_document), S_OK);
+    EXPECT_EQ(KIVDocumentServices::Open(m_path, m_document), S_OK);
   }
 
  private:
-  const TemporaryFolder folder_;
-  const KIVUnicodeString path_ = folder_.File("Scratch.KIVShape");
-  KIVDocument* document_ = nullptr;
+  const TemporaryFolder m_folder;
+  const KIVUnicodeString m_path = m_folder.File("Scratch.KIVShape");
+  KIVDocument* m_document = nullptr;
 };

@@ -6,17 +6,17 @@ class KIVCafTreeSettingCtrl final : public KIVICafTreeSettingAtt {
 
  public:
   HRESULT GetAutomaticExpand(unsigned char& on) override {
-    on = m_automaticExpand;
+    on = automaticExpand_;
     return S_OK;
   }
 
   HRESULT SetAutomaticExpand(unsigned char on) override {
-    m_automaticExpand = on;
+    automaticExpand_ = on;
     return S_OK;
   }
 
  private:
-  unsigned char m_automaticExpand = 0;
+  unsigned char automaticExpand_ = 0;
 };
 
 KIV_DEFINE_CLASS(KIVCafTreeSettingCtrl, KIVBaseUnknown, KIVImplementation)

@@ -12,5 +12,5 @@ class KIVDrawing {
   static unsigned long Current();
 
  private:
-  const KIVScopedValue<unsigned long> m_current;
+  const KIVScopedValue<unsigned long> current_;
 };

@@ -19,7 +19,7 @@ Drawings& AllDrawings() { return KIVSessionState<Drawings>(); }
 }  // namespace
 
 KIVDrawing::KIVDrawing()
-    : m_current(AllDrawings().current, Current() ? Current() : ++AllDrawings().count) {}
+    : current_(AllDrawings().current, Current() ? Current() : ++AllDrawings().count) {}
 
 unsigned long KIVDrawing::Current() { return AllDrawings().current; }
 

@@ -37,7 +37,7 @@ class Node final : public virtual KIVBaseUnknown {
 template <class Interface>
 class TestStep : public KIVTechnoRootExt, public Interface {
  public:
-  explicit TestStep(const KIVWChar* protocol) : protocol_(protocol) {}
+  explicit TestStep(const KIVWChar* protocol) : m_protocol(protocol) {}
 
   /// Gives no name, and yet S_OK, for an object that is no node; fails for the node "?".
   HRESULT GetName(IUnknown* object, KIVWChar** name) override {
@@ -57,7 +57,7 @@ class TestStep : public KIVTechnoRootExt, public Interface {
   }
 
  private:
-  std::u16string_view Protocol() const override { return protocol_; }
+  std::u16string_view Protocol() const override { return m_protocol; }
 
-  const KIVWChar* protocol_;
+  const KIVWChar* m_protocol;
 };
