@@ -31,6 +31,10 @@ void CountWaiting(const KIVDocumentName& name, int change) {
 /// outside it, such as one of a library. The file names that document by `path`, its full path, and
 /// by `near`, the path from the assembly's folder. `folder` still lies below the folder that it
 /// shared with the document, but `near` now leads from it to a folder that does not exist.
+///
+/// An assembly in "/plant/line" uses "/plant/library/Bolt.KIVPart", so `near` is
+/// "../library/Bolt.KIVPart". The user copies the line to "/plant/trials/line". There is no
+/// "/plant/trials/library", so the copy goes on using the library of the plant.
 bool HasLeftBehind(const std::filesystem::path& folder, const std::filesystem::path& near,
                    const std::filesystem::path& path) {
   if (near.empty() || *near.begin() != "..") return false;

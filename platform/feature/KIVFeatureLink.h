@@ -19,6 +19,10 @@ struct KIVFeatureId {
 /// Names any feature of a document, also a copy that is not stored: first the nearest feature above
 /// it that is no copy, then, for each copy on the way down, the feature that it is a copy of. For a
 /// copy of a copy, that is the feature at the end of the chain, which is no copy itself.
+///
+/// Line.KIVProduct stores Skid.1, Skid.KIVProduct stores Pump.1, and Pump.KIVProduct stores Bolt.1.
+/// The bolt that Line shows has the address {Skid.1, Pump.1, Bolt.1}, each by its number in its
+/// file.
 using KIVFeatureAddress = std::vector<KIVFeatureId>;
 
 /// A link to an object of some document, in the form in which the document that holds the link

@@ -31,6 +31,11 @@ void PrdStoreFormerNames(const KIVDocument* document);
 /// new instance, which name below it replaces which name below the old one, so that paths through
 /// the component still find their objects. When the component stays and only its reference changes,
 /// it is its own `successor`. Undoable.
+///
+/// The bolt of a pump was "Bolt.1" and is "Screw" now. Paths in open documents say "Pump.1!Screw",
+/// those in closed ones still "Pump.1!Bolt.1". Another pump takes the place, and its bolt has only
+/// one of these names. Both paths have to lead to that bolt
+/// (Absence.PathsFindWhatWasRenamedInAProductThatIsReplacedByAnother).
 void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,
                          const KIVISpecObject_var& successor);
 

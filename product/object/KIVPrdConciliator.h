@@ -14,6 +14,10 @@ KIV_DECLARE(KIVPrdConciliator)
 /// and has lost its copies from the old reference. Before that, this class saves each copy whose
 /// original in the old reference has a successor in the new one: it plugs the copy to the
 /// successor.
+///
+/// Pump.1 is flexible, and its bolt was moved there. It gets version 2 of Pump.KIVProduct, which
+/// has that bolt, too. The bolt that Pump.1 shows is a copy of the one in version 1. This class
+/// makes it a copy of the one in version 2, so it keeps its position.
 class KIVPrdConciliator : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVPrdConciliator)
 

@@ -100,6 +100,11 @@ void Purge(Feature& feature, Cause cause);
 /// Call this for a removed feature that no undo can bring back any more. If its file does not have
 /// it, it is purged. Otherwise a close without a save would bring it back, so it stays, with what
 /// other documents have stored for copies of it, until a save has left it out of the file.
+///
+/// Line.KIVProduct has moved the bolt in Pump.1. The bolt is removed in Pump.KIVProduct, and
+/// KIVDocument::EmptyUndo ends its undo. Line is saved, and Pump is closed without a save: the bolt
+/// is back, and has to be where Line has put it
+/// (Links.WhatWasSaidOfARemovedElementOutlivesTheUndoUntilItsFileIsSaved).
 void Bury(Feature& removed);
 /// Whether no undo concerns the feature any more: it is Gone, or Bury was called for it or for a
 /// feature above it.

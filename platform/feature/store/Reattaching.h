@@ -99,15 +99,29 @@ void ReattachCopiesThatAwait(const std::set<KIVFeatureId>& origins);
 /// of the element's copies: from now on they stay with the element when its identity changes, as if
 /// they had been loaded all the time. That is recorded in the document of the element, so an undo
 /// works even when the documents of the copies have been closed.
+///
+/// Plant.KIVProduct has moved the bolt in Pump.1 of Line.KIVProduct, and was closed and opened. Now
+/// Pump.1 gets another version of the pump. The bolt has to stay where Plant has put it, also after
+/// the undo (Replacing.WithARelatedReferenceKeepsWhatAssembliesAboveHadSaidWhenTheyWereOpened).
 void TakeLoadedCopiesAlong(const Feature& element);
 /// Call this when the element gives up its identity. Copies with `wasAttachedByLoad` have found the
 /// element by that identity, so they lose it. At the end of the undo they look for the feature that
 /// has the identity then.
+///
+/// Line.KIVProduct has moved the bolt in Pump.1, and then removed Pump.1. Meanwhile the bolt is
+/// replaced in Pump.KIVProduct. Line's undo brings Pump.1 back, and the new bolt has the position.
+/// An undo in Pump puts the former bolt back: that must have the position then
+/// (Links.ACopyFollowsAnExchangeThatItMissed).
 void ReleaseLoadedCopies(Feature& element);
 /// Call this when an element was removed that had been a copy until its father got another
 /// reference. If its document is closed without a save, the next open shows that copy again. So the
 /// element's own copies in other documents lose it, and wait for an element with the identity that
 /// it had as a copy.
+///
+/// In Pump.KIVProduct, Bolt.1 gets the reference of a nut, so the connector that it showed of the
+/// bolt goes. Line.KIVProduct has a joint on that connector, and is saved. Then Pump is closed
+/// without a save. Bolt.1 is a bolt again, and has to have its joint
+/// (JointsAbove.AreBackWhenAReplacementThatTheyHaveSeenIsNeverSaved).
 void LeaveToFormer(const Feature& element);
 /// Call this after the origin of the element has changed: its copies get the same origin.
 void SpreadOrigin(Feature& element);
