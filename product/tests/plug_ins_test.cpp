@@ -11,13 +11,14 @@ namespace {
 /// namespace for each, and without.
 TEST(PlugIns, WorkTogetherThoughTheyUseTheSameNames) {
   for (const std::string kind : {"named", "bare"}) {
-    for (const auto& [first, second] : {std::pair{"acme", "beta"}, std::pair{"beta", "acme"}}) {
+    using Order = std::vector<std::string>;
+    for (const Order& companies : {Order{"acme", "beta"}, Order{"beta", "acme"}}) {
       for (const int mode : {RTLD_LOCAL, RTLD_GLOBAL}) {
-        SCOPED_TRACE(kind + ", first " + first + (mode == RTLD_GLOBAL ? ", global" : ""));
+        SCOPED_TRACE(kind + ", first " + companies[0] + (mode == RTLD_GLOBAL ? ", global" : ""));
         EXPECT_TRUE(InNewProcess([&] {
           const TestPart part;
           std::vector<void*> libraries;
-          for (const std::string company : {first, second}) {
+          for (const std::string& company : companies) {
             libraries.push_back(dlopen((company + "_" + kind + ".so").c_str(), RTLD_NOW | mode));
             ASSERT_TRUE(libraries.back()) << dlerror();
           }

@@ -491,7 +491,7 @@ TEST_F(Impacts, ANamesakeWhoseRenameIsUndoneTakesNobodyAlong) {
   EXPECT_EQ(FoundByConnection(unit), "Face.6 of Bolt.1");
 }
 
-TEST_F(Impacts, WhoeverComesAfterAnExchangeOfPublicNamesGoesByTheNameAfterItsUndoAndRedo) {
+TEST_F(Impacts, WhoeverMissedAnExchangeOfPublicNamesFindsWhatWasMeantAfterItsUndoAndRedo) {
   application.Do([&] { line.Remove(line.Find("Unit.1")); });
   application.Do([&] {
     Rename(pump.Root(), "Seat", "Other")();
@@ -501,16 +501,15 @@ TEST_F(Impacts, WhoeverComesAfterAnExchangeOfPublicNamesGoesByTheNameAfterItsUnd
   line.Undo();
   pump.Undo();
   pump.Redo();
-  const std::string path = TextOf(InputOf(cover), "_CntrName");
   application.Do(Rename(pump.Root(), "Size", "Rim"));
-  EXPECT_EQ(TextOf(InputOf(cover), "_CntrName"), path);
+  EXPECT_EQ(TextOf(InputOf(cover), "_CntrName"), "..!Unit.1!Pump.1!Rim");
   pump.Undo();
   pump.Undo();
   RenamePublications();
   EXPECT_EQ(Found(), "Face.3 of Bolt.1");
 }
 
-TEST_F(Impacts, APublicationThatMissedAnExchangeOfComponentsGoesByTheName) {
+TEST_F(Impacts, APublicationThatMissedAnExchangeOfComponentsFindsTheOneThatWasMeant) {
   const KIVIProduct_var one = pump.Find("Bolt.1"), other = pump.Add(pump.Root(), bolt);
   Publisher(unit.Root())->Publish("Top", PrdFindPublication(unit.Find("Pump.1/Bolt.1"), "Head"));
   application.Do([&] { unit.Remove(unit.Find("Pump.1")); });
@@ -523,7 +522,7 @@ TEST_F(Impacts, APublicationThatMissedAnExchangeOfComponentsGoesByTheName) {
   for (const char* const state : {"exchanged", "undone and done again"}) {
     application.Do(RenameInstance(one, "Nut"));
     const KIVISpecObject_var top = PrdFindPublication(unit.Root(), "Top");
-    EXPECT_EQ(TextOf(top, "_Etiquette"), "Pump.1!Bolt.1!Head") << state;
+    EXPECT_EQ(TextOf(top, "_Etiquette"), "Pump.1!Nut!Head") << state;
     pump.Undo();
     pump.Undo();
     pump.Redo();
