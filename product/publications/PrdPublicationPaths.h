@@ -40,6 +40,10 @@ HRESULT FromStringPathToPublicName(KIVIProduct_var& context, KIVUnicodeString& p
 /// another object with this name has to be written differently. A name that no component or
 /// publication has stays as it is. With `isStored`, `path` is a stored path itself, which the
 /// program has read from an object; the answer then leads to the same target.
+///
+/// "Pump.1" was saved, then renamed "Main", and a new pump is called "Pump.1". In a stored path,
+/// "Pump.1!Flange" leads to Main. For the new pump, the answer is "Pump.1␟2!Flange"
+/// (DesignedBracket.AnInputThatIsGivenANameAsTextPointsAtWhatHasItToday).
 KIVUnicodeString PrdPathMeantToday(const KIVIProduct_var& from, const KIVUnicodeString& path,
                                    bool isStored = false);
 
