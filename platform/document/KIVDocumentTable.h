@@ -57,8 +57,9 @@ class KIVDocumentTable {
   void Index(KIVDocument& document);
   void Unindex(KIVDocument& document);
   void CloseOrphans();
-  /// Gives closed documents that nobody holds one common state, which leaves some 70 bytes of each.
-  /// The latest hundred keep theirs, since whoever has closed one may still be using it.
+  /// Gives closed documents that nobody holds one common state. That leaves some 70 bytes of each,
+  /// and the identifier of those that got a path. The latest hundred keep theirs, since whoever has
+  /// closed one may still be using it.
   void EmptyLongClosed();
 
   std::vector<KIVDocument_var> m_all;  // Closed ones too: callers may still hold their address.
