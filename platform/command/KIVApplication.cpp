@@ -2,7 +2,6 @@
 
 #include <exception>
 #include <limits>
-#include <unordered_set>
 #include <vector>
 
 #include "platform/system/KIVLastErrorScope.h"
@@ -13,9 +12,10 @@
 namespace {
 
 /// An event is told in rounds: first to all who had subscribed before it, then to those who did so
-/// during the former round. Joints that contradict each other would go on for ever. So after this
-/// many rounds in which nobody new was called, the rest is left for the next event.
-constexpr int kMostRepeats = 100;
+/// during the former round. A chain of joints can take as many rounds as it has joints. Those that
+/// contradict each other would go on for ever, so after this many further rounds, or calls in them,
+/// the rest is left for the next event.
+constexpr int kMostRounds = 1000, kMostCalls = 200000;
 
 KIVApplication* newestApplication = nullptr;  // set by the objects: no session state
 
@@ -153,21 +153,20 @@ void KIVApplication::EndTransaction() {
 // number and not a position. When one throws, the others are still called.
 void KIVApplication::Announce(KIVTransactionEvent event) {
   std::exception_ptr firstError;
-  std::unordered_set<KIVCommand*> called;
   Serial served = 0, endOfRound = lastSerial_;
-  for (int repeats = 0;;) {
+  for (int rounds = 0, calls = 0;;) {
     const auto next = subscriptions_.upper_bound({event, served});
     if (next == subscriptions_.end() || next->first.first != event) break;
     served = next->first.second;
     if (served > endOfRound) {
-      if (++repeats > kMostRepeats) {
+      if (++rounds > kMostRounds || calls > kMostCalls) {
         KIVSysLogAbend("The end of a transaction did not settle; the rest waits for the next one");
         break;
       }
       endOfRound = lastSerial_;
     }
     const Subscription subscription = next->second;
-    if (called.insert(subscription.who).second) repeats = 0;
+    if (rounds > 0) ++calls;
     try {
       subscription.call(subscription.who, event, subscription.data);
     } catch (...) {
