@@ -15,7 +15,7 @@ namespace {
 /// during the former round. A chain of joints can take as many rounds as it has joints. Those that
 /// contradict each other would go on for ever, so after this many further rounds, or calls in them,
 /// the rest is left for the next event.
-constexpr int kMostRounds = 1000, kMostCalls = 200000;
+constexpr int kMostRounds = 10000, kMostCalls = 200000;
 
 KIVApplication* newestApplication = nullptr;  // set by the objects: no session state
 

@@ -159,7 +159,7 @@ TEST_F(Transactions, AChainThatNeverSettlesWaitsForTheNextEnd) {
   application.EndTransaction();
   const int first = calls;
   application.EndTransaction();
-  EXPECT_NEAR(first, 1000, 1);
+  EXPECT_NEAR(first, 10000, 1);
   EXPECT_EQ(calls, 2 * first);
 }
 
