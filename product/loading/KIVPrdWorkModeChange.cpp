@@ -335,7 +335,7 @@ class WorkModeChange {
     }
     // The user is about to work on this product. Its parts may have a million places elsewhere,
     // which go on showing the pictures.
-    if (m_mode == kPrdEditMode && m_product) {
+    if (m_mode == kPrdEditMode && m_product && m_result != E_OUTOFMEMORY) {
       PrdShowPartsForPictures({m_product});
       PrdShowPartsForPictures(PrdListPresentBelow(m_product));
     }

@@ -39,6 +39,7 @@
 #include "product/loading/KIVPrdLoadEventDispatcher.h"
 #include "product/loading/KIVPrdLoadServices.h"
 #include "product/loading/KIVPrdPrivateServicesUI.h"
+#include "product/loading/PrdPictures.h"
 #include "product/loading/tests/Loading.h"
 #include "product/model/KIVPrdNewWorkModeServices.h"
 #include "product/model/KIVPrdWorkModeServices.h"
@@ -391,6 +392,12 @@ TEST_F(Loading, MemoryControlStopsAChangeAndLeavesTheSessionUsable) {
     EXPECT_EQ(Switch(line.Root(), "VisuMode"), S_OK);
     EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
   }
+
+  Must(Switch(line.Root(), "ProdMode"));
+  KIVSetMemoryProbe([] { return 81.f; });
+  EXPECT_EQ(KIVPrdNewWorkModeServices::ChangeWorkModeWithMemoryControl("EditMode", line.Root()),
+            E_OUTOFMEMORY);
+  EXPECT_TRUE(PrdHasKeptPicture(line.Find("Motor.1"))) << "drawing the part takes memory";
 }
 
 TEST_F(Loading, AFilterChoosesWhatIsLoadedForOneChange) {
