@@ -299,8 +299,8 @@ class WorkModeChange {
     KIVUnicodeString before, after = m_mode;
     if (const KIVILoadMode_var stored{document}) {
       (void)stored->GetLoadMode(before);
-      const bool isLower = KIVPrdWorkModeServices::MinimumWorkMode(before, m_mode) != m_mode;
-      if (!isLower && !KIVIsArriving(*document)) after = before;
+      const bool rises = KIVPrdWorkModeServices::MinimumWorkMode(before, m_mode) != m_mode;
+      if (!rises && !KIVIsArriving(*document)) after = before;
       (void)stored->SetLoadMode(after);
     }
     const bool hasGeometry = m_mode == kPrdEditMode || m_mode == kPrdBRepMode;
