@@ -96,7 +96,7 @@ bool SaveAndReopen(Workshop& shop) {
     if (!sawEachOther || !document->GetDirty()) continue;
     const KIVIProduct_var root = PrdGiveDocRootProduct(document);  // see README.md
     const bool hasToUpdate =
-        root && std::ranges::any_of(ChildrenOf(root), [](const KIVISpecObject_var& component) {
+        root && std::ranges::any_of(AllBelow(root), [](const KIVISpecObject_var& component) {
           return !component->IsUpToDate();
         });
     Require(hasToUpdate,

@@ -668,7 +668,7 @@ class Dismantler {
   bool Remove() {
     const auto component = AnyComponent();
     if (!component) return false;
-    TestAssembly::Remove(Real(component->path));
+    Must(KIVSpecClipboard::Delete({Real(component->path)}));
     std::vector<Component>& all = m_known.designs.at(component->father).components;
     all.erase(all.begin() + component->index);
     return true;
@@ -683,6 +683,7 @@ class Dismantler {
     for (const auto& each : m_known.OriginsBelow(successor->design)) {
       if (former.contains(each)) return false;  // see README.md
     }
+    KIVOpenClipboard();  // it would keep the old part, with its number; see README.md
     // What leaves with the old part is no rival.
     ComponentAt(*old).design = successor->design;
     m_known.Forget();
