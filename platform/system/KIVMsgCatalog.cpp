@@ -18,8 +18,8 @@ class Shelf {
 
   const Catalog* Open(const char* name) {
     if (!name) return nullptr;
-    auto found = catalogs_.find(name);
-    if (found == catalogs_.end()) found = catalogs_.emplace(name, Load(name)).first;
+    auto found = m_catalogs.find(name);
+    if (found == m_catalogs.end()) found = m_catalogs.emplace(name, Load(name)).first;
     return found->second ? &*found->second : nullptr;
   }
 
@@ -42,7 +42,7 @@ class Shelf {
   }
 
   const char* const m_folder;
-  KIVNameMap<std::optional<Catalog>> catalogs_;
+  KIVNameMap<std::optional<Catalog>> m_catalogs;
 };
 
 struct Shelves {

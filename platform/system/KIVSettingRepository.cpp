@@ -171,10 +171,10 @@ long KIVSettingRepository::Store(const char* key, Setting setting, long count) {
 }
 
 int KIVFrequentSetting::Read() {
-  if (std::exchange(readAt_, generation) == generation) return value_;
-  value_ = preset_;
-  if (const auto* const settings = KIVSettingRepository::GetRepository(repository_)) {
-    settings->ReadSetting(key_, &value_);
+  if (std::exchange(m_readAt, generation) == generation) return m_value;
+  m_value = m_preset;
+  if (const auto* const settings = KIVSettingRepository::GetRepository(m_repository)) {
+    settings->ReadSetting(m_key, &m_value);
   }
-  return value_;
+  return m_value;
 }

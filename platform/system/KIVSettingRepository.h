@@ -59,14 +59,14 @@ class KIVFrequentSetting {
  public:
   /// The texts are borrowed. `preset` is the value when the repository or the key is missing.
   KIVFrequentSetting(const char* repository, const char* key, int preset)
-      : repository_(repository), key_(key), preset_(preset) {}
+      : m_repository(repository), m_key(key), m_preset(preset) {}
 
   int Read();
 
  private:
-  const char* const repository_;
-  const char* const key_;
-  const int preset_;
-  int value_ = 0;
-  std::uint64_t readAt_ = 0;
+  const char* const m_repository;
+  const char* const m_key;
+  const int m_preset;
+  int m_value = 0;
+  std::uint64_t m_readAt = 0;
 };
