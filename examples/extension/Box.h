@@ -9,7 +9,9 @@
 #include <stdexcept>
 
 inline void Must(HRESULT code) {
-  if (FAILED(code)) throw std::runtime_error("the library refused a step");
+  if (SUCCEEDED(code)) return;
+  if (const KIVError_var reason = KIVError::KIVGetLastError(code)) reason->raise();
+  throw std::runtime_error("the library refused a step");
 }
 
 /// Gives the reference a shape: a box with "Face.5" below and "Face.6" on top.
