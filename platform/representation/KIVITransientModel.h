@@ -13,8 +13,8 @@ class KIVMathTransformation;
 KIV_INTERFACE(KIVITransientModel, "")
 class KIVITransientModel : public virtual KIVBaseUnknown {
  public:
-  /// Shows one more representation of the product in the scene. One that is active already stays
-  /// so.
+  /// Shows one more representation of the product in the scene. Changes nothing when the scene
+  /// shows it already.
   virtual HRESULT AddActiveRep(KIVBaseUnknown* product, KIVIPrdRepresentation* representation) = 0;
   virtual HRESULT RemoveActiveRep(KIVBaseUnknown* product,
                                   KIVIPrdRepresentation* representation) = 0;

@@ -21,10 +21,11 @@ class KIVLastErrorScope {
 /// Gives the pending error this failure code in place of its own. False when none is pending.
 bool KIVMoveLastErrorTo(HRESULT code);
 
-/// Makes a call that can be refused, and answers its code. The reason of a failure is what the call
-/// itself has left pending, or whoever it has asked, such as a provider or data management. What
-/// was pending before is none, and is dropped. `refuse` gets the code of a failure that nobody has
-/// explained; it leaves a reason and answers the code. Without it, such a failure has none.
+/// Makes a call that can be refused, and answers its code. The reason of a failure is an error that
+/// was left pending during the call: by the call itself, or by somebody whom it has asked, such as
+/// a provider or data management. An older error is dropped. When nobody has left one, `refuse`
+/// gets the code: it leaves a reason, and answers the code. Without `refuse`, there is no reason
+/// then.
 template <class Call, class Refuse = std::identity>
 HRESULT KIVWithOwnReason(Call call, Refuse refuse = {}) {
   KIVError::KIVCleanLastError();

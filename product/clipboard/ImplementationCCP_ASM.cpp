@@ -120,7 +120,8 @@ void CloseDuplicatesMadeSince(const KIVListPtrKIVDocument& before) {
   }
 }
 
-/// Takes the connectors in the clipboard out of connections that stayed behind.
+/// A connector lists the connections that join it. Those in the clipboard keep in their lists only
+/// the connections that are there, too.
 void DropOutsideConnections(const KIVIContainer_var& clipboard) {
   KIVISpecAttrKey* const key = kPrdKeys.CONNECTOR_Connections;
   for (const KIVISpecAttrAccess_var connector : clipboard->ListMembersHere("KIVIConnector")) {

@@ -397,7 +397,7 @@ bool HasNoTarget(const KIVISpecAttrAccess_var& connector) {
          !connector->HasValue(kPrdKeys.CONNECTOR_TechnoLinkAttr);
 }
 
-/// The time stamp of the face at which the connector points. A component as a whole has none: a
+/// The update stamp of the face at which the connector points. A component as a whole has none: a
 /// connection does not go out of date when the component moves.
 int StampOfFace(const KIVIConnector_var& connector) {
   const KIVILinkableObject_var target = connector ? connector->GiveReferenceObject() : nullptr;
@@ -406,7 +406,7 @@ int StampOfFace(const KIVIConnector_var& connector) {
   return face ? face->GetUpdateStamp() : 0;
 }
 
-/// The time stamp of the publication in the part that has it. Each copy that an assembly shows of
+/// The update stamp of the publication in the part that has it. Each copy that an assembly shows of
 /// it has a stamp of its own, and another connection up there may have updated that one.
 int StampOfPublication(KIVISpecObject_var publication) {
   while (KIVSpecCopies::IsCopy(publication)) publication = publication->GetReference();
@@ -415,7 +415,7 @@ int StampOfPublication(KIVISpecObject_var publication) {
 
 }  // namespace
 
-/// The time stamps of all faces. For a published face, the stamp of the publication comes first.
+/// The update stamps of all faces. For a published face, the stamp of the publication comes first.
 KIVRawCollint KIVConnectionExt::StampsOfFaces() {
   const KIVNoLoadScope noLoad;
   KIVRawCollint stamps;

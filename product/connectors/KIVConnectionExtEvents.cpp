@@ -75,11 +75,12 @@ void KIVConnectionExt::PassOn(const PrdConnectorEvent& event) {
   (void)FromConnectionToShape(this, shape);
   if (const KIVICstChanged_var user{shape}; user && user != self) {
     // An assembly can be shown in many places, each with a copy of this connection. The shape
-    // feature is told of changed geometry once, by the original, and not by each copy. But only a
-    // copy knows which assemblies around its ends are flexible in its place, so it tells of that.
+    // feature is told of changed geometry and removed ends once, by the original, and not by each
+    // copy. But only a copy knows which assemblies around its ends are flexible in its place, so it
+    // tells of that.
     //
-    // A joint holds the cover of a pump, and Line.KIVProduct has a hundred pumps. When the cover
-    // gets another face, the constraint of the joint hears it once
+    // A joint holds the cover of a pump, and Line.KIVProduct has a hundred pumps. When the joined
+    // face of the cover changes, the constraint of the joint hears it once
     // (Connection.TellsItsShapeOnceHoweverManyPlacesShowIt).
     const bool isKnownThere = event.kind == PrdWarnGeometryChanged || isRemoval;
     if (!isKnownThere || !ShowsItsReference(self, shape)) event.SendTo(user);

@@ -10,10 +10,10 @@ KIV_DECLARE(KIVIDocId)
 /// Whether this part or shape needs a new visualization file: there is none, or it is too old.
 bool PrdLacksVisualizationFile(const KIVIDocId_var& document);
 
-/// Makes the missing visualization files for those of these documents that are closed, with a
-/// progress bar. A part stays loaded only when its file cannot be written. Answers the documents
-/// that can be drawn now. E_FAIL, with the reason, when a document can be read and still has no
-/// file.
+/// Makes the visualization files that these documents lack, with a progress bar. Passes over
+/// documents that are open or gone from the disk. A part whose visualization file cannot be written
+/// is loaded instead. Appends to `made` each document that lacked a file and can be drawn now.
+/// E_FAIL, with the reason, when one still cannot.
 HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
                                   KIVListValKIVBaseUnknown_var& made);
 

@@ -84,8 +84,8 @@ void KIVEPrdLink::ForwardConnectorEvent(const PrdConnectorEvent& event) {
     event.SendTo(cst);
   }
 
-  // FlushCache has unregistered the link. It registers where its path leads now, since it would
-  // miss the next rename otherwise. A virtual link that has reached its connector is still
+  // FlushCache has unregistered the link, which would miss the next rename. So it registers again,
+  // where its path leads now. Only a virtual link that has reached its connector is still
   // registered there.
   if (IsNull() || (GetLinkType() == PRDLinkVirtualConnector && !wasWaiting)) return;
   const KIVNoLoadScope noLoad;

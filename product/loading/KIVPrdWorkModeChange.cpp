@@ -1,5 +1,6 @@
-// Switches a structure to a work mode. In both directions the references are collected first, their
-// instances leave the viewers, the documents come or go, and the instances are shown again.
+// Switches a structure to a work mode. First collects its references, and in the end shows their
+// instances again. In between, a change to "VisuMode" hides the instances and unloads the
+// documents; one to a design mode loads the documents first, and then hides the instances.
 
 #include <algorithm>
 #include <optional>

@@ -182,7 +182,7 @@ void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
   if (const KIVISpecObject_var input = InputOf(relay)) UpdateFromElementOn(input, domain);
 }
 
-/// The present time stamps of the modifiers and of the relay, in the order in which "_ModifiersTS"
+/// The present time stamps of the modifiers and the update stamp of the relay, as "_ModifiersTS"
 /// stores them. When some cannot be read, the result in `dependencies` becomes S_FALSE.
 KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   KIVRawCollint stamps;

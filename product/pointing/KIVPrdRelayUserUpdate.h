@@ -12,8 +12,9 @@ KIV_DECLARE(KIVPrdRelayUserUpdate)
 ///
 /// The feature watches them, and notices each move and each new result. It also notices those that
 /// it has missed, for instance because its document was closed: each update stores the time stamps
-/// of all modifiers and then that of the relay in "_ModifiersTS", and the first question after an
-/// open compares them. A relay that is an instance counts as the last modifier too.
+/// of all modifiers and then the update stamp of the relay in "_ModifiersTS", and the first
+/// question after an open compares them. A relay that is an instance counts as the last modifier
+/// too.
 ///
 /// A derived class ties itself to KIVISpecObject, KIVISpecUpdate and KIVIPrsLateDependencies.
 class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLateDependencies {
