@@ -406,7 +406,7 @@ HRESULT KIVPrdCtxInput::GetModifiersHR(KIVListValKIVBaseUnknown_var*& oList,
   if (!context) return E_FAIL;
   const Form form = StoredForm();
   // E_FAIL for an input that had a target and has lost the pointer to it.
-  if (form == Form::None) return KnowsTarget() ? E_FAIL : S_OK;
+  if (form == Form::None) return IsUnset() ? S_OK : E_FAIL;
   if (form == Form::Published) return GetPublishedModifiers(context, oList, relay, index);
 
   KIVBaseUnknown_var target;
@@ -437,17 +437,20 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   return relay ? S_OK : E_FAIL;
 }
 
+/// Whether the input has no target because it never got one, or because the user has unset it.
+bool KIVPrdCtxInput::IsUnset() {
+  if (StoredForm() != Form::None) return false;
+  return !KnowsTarget() ||
+         Values()->GetInteger(kPrdKeys.PRDCTXINPUT_ModifiersTS, 1) == kStampOfUnset;
+}
+
 /// Whether the target cannot be found because it or the context was deleted. False while one of the
-/// two may only be closed or inactive, and for an input whose context the user has unset.
+/// two may only be closed or inactive.
 bool KIVPrdCtxInput::HasLostTarget() {
+  if (IsUnset()) return false;
   const KIVIProduct_var context = Context();
+  if (!context) return !PrdIsContextClosed(Values(), kPrdKeys.PRDCTXINPUT_Ctx);
   const Form form = StoredForm();
-  if (!context) {
-    const bool isUnset = form == Form::None &&
-                         (!KnowsTarget() || Values()->GetInteger(kPrdKeys.PRDCTXINPUT_ModifiersTS,
-                                                                 1) == kStampOfUnset);
-    return !isUnset && !PrdIsContextClosed(Values(), kPrdKeys.PRDCTXINPUT_Ctx);
-  }
   if (form == Form::None) return true;
   if (form == Form::Direct) return PrdHasLostTarget(Values(), kPrdKeys.PRDCTXINPUT_CntrPtr);
   const KIVIProduct_var reached = FindNeighbour().product;

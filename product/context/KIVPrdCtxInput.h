@@ -115,6 +115,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
   HRESULT GetPublishedModifiers(const KIVIProduct_var& context,
                                 KIVListValKIVBaseUnknown_var*& modifiers, KIVBaseUnknown_var& relay,
                                 int& index);
+  bool IsUnset();
   bool HasLostTarget() override;
   void AnnounceNewPath();
 

@@ -259,6 +259,7 @@ TEST_F(Contexts, AnInputThatMovesToAnotherLeavesItsFormerOne) {
       [&] {
         Must(input->UnsetContext());
         Must(All()->AddObjectToContext(second, input));
+        EXPECT_TRUE(KIVISpecObject_var(input)->IsUpToDate());
         KIVUnicodeString name = "Foot";
         Must(input->SetObject(KIVIPrdObjectPublisher_var(line.Find("Pump.2")), name));
       },
