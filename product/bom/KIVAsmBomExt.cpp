@@ -54,14 +54,14 @@ class FrameWriter {
  private:
   struct Name {
     KIVUnicodeString inRows;  ///< The part number.
-    KIVUnicodeString frame;   ///< No two frames have the same title. Parts have no frame.
+    KIVUnicodeString frame;   ///< The title of its frame. No two assemblies have the same.
   };
 
   const Name& NameOf(const PrdBillContent& content, const KIVIProduct_var& product) {
     Name& name = m_names[&content];
     if (!name.inRows.IsEmpty()) return name;
     name.inRows = PrdBillNameOf(product);
-    if (content.hasComponents) name.frame = m_distinct.Take(name.inRows, product);
+    name.frame = content.hasComponents ? m_distinct.Take(name.inRows, product) : name.inRows;
     return name;
   }
 

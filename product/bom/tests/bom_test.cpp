@@ -329,12 +329,14 @@ TEST_F(Bill, ATitleIsCutIntoLinesAlsoWithoutColumns) {
 
 TEST_F(Bill, ASelectionFramesEachReferenceOnceAndCountsAll) {
   ShowColumns({"Quantity"}, {"Quantity"});
-  KIVListValKIVBaseUnknown_var selection{line.Find("Pump.1"), line.Find("Pump.2")};
+  KIVListValKIVBaseUnknown_var selection{line.Find("Pump.1"), line.Find("Pump.2"),
+                                         line.Find("Bolt.1")};
   ASSERT_EQ(bom->ComputeBom(&selection), BomComputed);
   EXPECT_THAT(bom->GetBom(),
               ElementsAre("Selection", "Quantity", "Quantity", "Bill Of Material: Pump", "2", "1",
-                          "Recapitulation of: Selection ! Different Parts: 2 ! Total Parts: 6", "4",
-                          "2", "2"));
+                          "Bill Of Material: Bolt",
+                          "Recapitulation of: Selection ! Different Parts: 2 ! Total Parts: 7", "5",
+                          "2", "3"));
   selection.Append(line.Container());
   EXPECT_EQ(bom->ComputeBom(&selection), BomNotAProduct);
 }
