@@ -9,8 +9,8 @@
 bool LoadProductForCopy(const KIVIProduct_var& product);
 /// Throws, with their names, when the references of some products cannot be loaded.
 void CheckProductsLoadedForCopy(const PrdObjects& products);
-/// Throws when the references of some targets are not loaded. Loads none. Materials can be pasted
-/// on any product, and are not checked.
+/// Throws when the references of some targets cannot be loaded. Materials can be pasted on any
+/// product, and are not checked.
 void CheckTargetReferencesPresent(const PrdObjects& targets, const KIVFormat* format);
 
 /// S_OK when files can be pasted on the target, which must be a product without shape and

@@ -42,9 +42,9 @@ class KIVIPrdProperties : public virtual KIVBaseUnknown {
   virtual HRESULT GetInstanceName(KIVUnicodeString& text) = 0;
 
   /// Renames a direct component of a reference. Refuses an empty name, "!" and ":", but not a name
-  /// that is taken: call CheckInstanceName first. Links, connections and publications that lead
-  /// through the component no longer find their targets; to change their paths too, call
-  /// KIVIAProduct::SetName.
+  /// that is taken: call CheckInstanceName first. Paths through the component keep its former name,
+  /// by which they find it only if the assembly was saved before. KIVIAProduct::SetName gives them
+  /// the new name.
   virtual HRESULT SetInstanceName(const KIVUnicodeString& text) = 0;
 
   /// S_OK when no other component of the father has the name. On a reference, does the same as
