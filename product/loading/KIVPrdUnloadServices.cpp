@@ -56,7 +56,8 @@ struct KIVPrdUnloadData {
 /// Data that PrepareUnload stores for ProcessAfterUnload.
 struct UnloadUnderWay {
   std::vector<KIVPrdUnloadData> documents;
-  KIVListValKIVBaseUnknown_var instances;      ///< The roots of the documents, and their instances.
+  /// The roots of the documents, and those of their instances that PrdForEachPlaceToTell gives.
+  KIVListValKIVBaseUnknown_var instances;
   std::vector<std::function<void()>> relinks;  ///< For the objects that point into the documents.
   bool wasAutoSaveRecording = false;
 };

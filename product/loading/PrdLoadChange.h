@@ -77,8 +77,8 @@ void PrdAnnounceLoadChange(const KIVIProductInSession_var& father, KIVNotificati
 /// drawn anew, of which PrdShowComponentsAnew tells.
 void PrdTellOfKeptPictures(const KIVListValKIVBaseUnknown_var& components, bool hasCome);
 
-/// Redraws components whose father has just been loaded. Also tells the subscribers that they
-/// exist.
+/// Redraws components that are made from the product of the document. Also tells the subscribers
+/// that they are there.
 void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components);
 
 /// Redraws products whose shape has changed. Subscribers are not told.

@@ -118,9 +118,9 @@ unsigned char KIVPrdRelayUserUpdate::IsUpToDate(const KIVBaseUnknown_var& domain
   if (!KIVPrdSpecUpdateAdapter::IsUpToDate(domain)) return 0;
   CheckState();
   if (GetListSynchro() || !KIVSessionState<UpdateTest>().isOn) return 1;
-  // the marks on the observers need not be saved: after the next open, this function sets them
-  // again
-  const KIVSpecUpkeepScope nothingToSave;
+  // A question makes no step of undo. But the marks of the users are saved, since they may compare
+  // nothing themselves after the next open.
+  const KIVSpecUpkeepScope noUndoStep;
   if (!std::exchange(m_hasToldUsers, true)) KIVSpecMarkObservers(this);
   return 0;
 }
@@ -290,7 +290,7 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
   // After an undo, that means that the feature is up to date again. Otherwise this may be another
   // target that happens to have equal stamps, so the feature goes out of date.
   if (isReplayed || KIVSpecGetUndoRedoMode() != 0) return;
-  const KIVSpecUpkeepScope nothingToSave;
+  const KIVSpecUpkeepScope noUndoStep;
   SetUpToDate(0);
 }
 
