@@ -33,10 +33,6 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// date. For undo records, which may run before the undo has restored all data.
   virtual void ReinitAtNextTest() = 0;
 
-  /// Forgets the inputs. They are found again when the product is next updated, or asked whether it
-  /// is up to date.
-  virtual void CleanUp() = 0;
-
   /// Whether all inputs have been found.
   virtual bool IsComplete() const = 0;
 

@@ -11,7 +11,6 @@
 #include "product/documents/PrdProductLinks.h"
 #include "product/errors/KIVProductLogError.h"
 #include "product/events/KIVPrdSmallRecords.h"
-#include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVICollectionAlias.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdInverseLink.h"
@@ -102,8 +101,8 @@ void WarnPointingObjects(const KIVIProduct_var& product) {
 
 }  // namespace
 
-/// Ends a product, whether the user deletes it or its document closes: removes the product's names,
-/// inputs and links, then its feature. This runs for each occurrence in memory, so it asks only for
+/// Ends a product, whether the user deletes it or its document closes: removes the product's names
+/// and links, then its feature. This runs for each occurrence in memory, so it asks only for
 /// extensions that exist already.
 class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
   KIV_CLASS(KIVAsmPartLifeCycleExt)
@@ -126,7 +125,6 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
     KIVDocument* const document = PrdDocumentOf(product);
     KIVDocument* const placed = DocumentPlacedBy(product);
 
-    StopListening(product);
     if (const KIVIPDMLog_var log{document}) (void)log->LogRemoval(GetImpl());
     WarnPointingObjects(product);
     (void)KIVPrdVCtorsServices::BreakVirtualLinks(product, 0, 1, 1);
@@ -147,18 +145,11 @@ class KIVAsmPartLifeCycleExt final : public KIVSpecLifeCycleObjectExt {
   }
 
   void Close(const KIVIProduct_var& product, int mode) {
-    StopListening(product);
     (void)KIVPrdVCtorsServices::RemoveVCtors(product);
     if (const auto links = KIVIPrdInverseLink_var::Existing(this)) {
       (void)links->RemoveAllInverseLinks();
     }
     RemoveFeature(mode);
-  }
-
-  /// Drops the inputs of the product's update. The parameter that switches the product on and off
-  /// stays watched, for an undo that brings the product back.
-  static void StopListening(const KIVIProduct_var& product) {
-    if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(product)) inputs->CleanUp();
   }
 
   void RemoveFeature(int mode) {

@@ -113,11 +113,6 @@ void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
   }
 }
 
-void KIVPrdUpdateInputs::CleanUp() {
-  DropInputs();
-  m_reference = nullptr;
-}
-
 void KIVPrdUpdateInputs::DropInputs() {
   SetFollowingItsRef(false);
   for (const KIVISpecObject_var& shape : std::exchange(m_shapes, {})) {
@@ -152,7 +147,8 @@ bool KIVPrdUpdateInputs::DropShapesIf(Condition isStale) {
 
 HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentGone) {
-    CleanUp();
+    DropInputs();
+    m_reference = nullptr;
   } else if (to == KIVComponentRemoved) {
     const bool wasFollowing = m_isFollowing;
     DropInputs();  // when the product is back, the next test finds what has changed meanwhile

@@ -24,7 +24,6 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   bool NeedToFollowItsRef(std::optional<bool> isFatherSoft = {}) override;
   void ReinitModelForIsUpToDate() override;
   void ReinitAtNextTest() override { m_isComplete = false; }
-  void CleanUp() override;
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override;
 

@@ -411,6 +411,18 @@ TEST(ProductUpdate, AnInstanceFollowsAgainAfterTheUndoOfItsRemoval) {
   EXPECT_FALSE(IsUpToDate(instance));
 }
 
+TEST(ProductUpdate, AComponentThatAnUndoBringsBackFollowsAnUndoneChangeOfItsPart) {
+  Line f;
+  const KIVIProduct_var instance = f.pump.Find("Bolt.1");
+  EXPECT_TRUE(IsUpToDate(instance));
+  f.application.Do([&] { TestAssembly::Remove(instance); });
+  f.pump.Undo();
+  f.application.Do([&] { f.shape->SetUpToDate(0); });
+  EXPECT_FALSE(IsUpToDate(instance));
+  f.pump.Undo();
+  EXPECT_TRUE(IsUpToDate(instance));
+}
+
 TEST(ProductUpdate, AComponentThatARedoBringsBackKnowsWhatItsPartWentThrough) {
   Line f;
   KIVIProduct_var instance;
