@@ -6,6 +6,7 @@
 #include "platform/feature/KIVIBuild.h"
 #include "platform/feature/KIVSpecLifeCycleObjectExt.h"
 #include "platform/feature/KIVSpecStructure.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/store/Attribute.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Plugging.h"
@@ -66,6 +67,13 @@ class RunningBuild {
   const Feature* const m_feature;
   const RunningBuild* const m_outer;
 };
+
+int BuildAndStamp(Feature& feature, KIVISpecObject& answering) {
+  const RunningBuild running(&feature);
+  const int result = answering.Build();
+  if (result == 0) FinishUpdate(feature);
+  return result;
+}
 
 }  // namespace
 
@@ -254,9 +262,19 @@ int KIVSpecObjectExt::Update(const KIVBaseUnknown_var& domain) {
   if (!feature || RunningBuild::IsOf(feature)) return 0;
   const KIVISpecObject_var answering(feature);
   if (!answering->IsActiveUpdate() || answering->IsUpToDate(domain)) return 0;
-  const RunningBuild running(feature);
-  const int result = answering->Build();
-  if (result == 0) FinishUpdate(*feature);
+  return BuildAndStamp(*feature, *answering.Get());
+}
+
+int KIVSpecUpdateAnew(KIVISpecObject* object) {
+  Feature* const feature = AsFeature(object);
+  if (!feature || !feature->IsWritable()) return 0;
+  if (RunningBuild::IsOf(feature) || !object->IsActiveUpdate()) {
+    object->SetUpToDate(0);
+    return 0;
+  }
+  MarkObserversOf(*feature);
+  const int result = BuildAndStamp(*feature, *object);
+  if (result != 0) object->SetUpToDate(0);
   return result;
 }
 

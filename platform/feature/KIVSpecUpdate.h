@@ -18,6 +18,9 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
 /// Marks as out of date the features that have `input` as an input (KIVISpecObject::AddINObject),
 /// as a mark on `input` itself would.
 void KIVSpecMarkObservers(KIVISpecObject* input);
+/// Call it when a value of the feature was written, to have it up to date at once. Does what
+/// SetUpToDate(0) and then Update do, but stores no mark for the time between the two.
+int KIVSpecUpdateAnew(KIVISpecObject* feature);
 /// Removes all inputs of the observer, features and attributes alike.
 void KIVSpecRemoveAllINs(KIVISpecObject* observer);
 

@@ -13,6 +13,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecStructure.h"
+#include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelAudience.h"
@@ -53,11 +54,10 @@ constexpr int kCoefficients = KIVMathTransformation::kCoefficients;
 /// no bag.
 class StoredPosition {
  public:
-  explicit StoredPosition(const KIVIProduct_var& product) : m_product(product) {
-    (void)KIVPrdModelServices::GetPositionToRead(product, m_bag, m_key);
-  }
+  explicit StoredPosition(const KIVIProduct_var& product) : m_product(product) { Find(); }
 
   explicit operator bool() const { return m_bag != nullptr; }
+  bool IsOf(const KIVBaseUnknown* product) const { return m_product == product; }
 
   /// The stored position. The identity when it is not stored as twelve numbers, or when it was set
   /// on the reference itself (ComesFromReference).
@@ -68,7 +68,13 @@ class StoredPosition {
     return isPlaced ? KIVMathTransformation(coefficients) : KIVMathTransformation();
   }
 
-  HRESULT Write(const KIVMathTransformation& position) const {
+  /// A component that has never been moved uses the bag of its reference. While the reference is
+  /// not loaded, the component gets a bag of its own.
+  HRESULT Write(const KIVMathTransformation& position) {
+    if (!m_bag && !m_product->GetReferenceProduct()) {
+      GetBagRepFeature(m_product, KIVRep3D, 1, /*create=*/1, 0);
+      Find();
+    }
     if (!m_bag) return E_FAIL;
     double coefficients[kCoefficients], present[kCoefficients];
     position.GetCoef(coefficients);
@@ -79,15 +85,7 @@ class StoredPosition {
     const KIVISpecAttrAccess_var own = OwnBag();
     const HRESULT result = own->SetDoubleList(m_key, coefficients, kCoefficients);
     if (FAILED(result)) return result;
-
-    // Marks the bag as out of date, and with it all objects that use the position as input. Update
-    // then makes the bag itself up to date again.
-    const KIVISpecObject_var bag(own);
-    if (bag->IsUpToDate()) {
-      (void)own->NotifyChange(m_key, 1);
-      bag->SetUpToDate(0);
-    }
-    bag->Update();
+    KIVSpecUpdateAnew(KIVISpecObject_var(own));  // marks all objects that use the position as input
     return S_OK;
   }
 
@@ -96,6 +94,8 @@ class StoredPosition {
   void Reset() const { KIVISpecObject_var(OwnBag())->Reset(); }
 
  private:
+  void Find() { (void)KIVPrdModelServices::GetPositionToRead(m_product, m_bag, m_key); }
+
   bool HasOwnBag() const {
     return m_bag && KIVSpecStructure::FatherOf(m_bag) == m_product.GetComponent();
   }
@@ -117,14 +117,6 @@ class StoredPosition {
   KIVISpecAttrAccess_var m_bag;  ///< The one to read (PrdMainBagToRead).
   KIVISpecAttrKey_var m_key;
 };
-
-/// The position of a product, ready to be written. A component that has never been moved uses the
-/// bag of its reference. While the reference is not loaded, the component gets a bag of its own.
-StoredPosition OwnPositionOf(const KIVIProduct_var& product) {
-  if (StoredPosition stored{product}; stored || product->GetReferenceProduct()) return stored;
-  GetBagRepFeature(product, KIVRep3D, 1, /*create=*/1, 0);
-  return StoredPosition(product);
-}
 
 /// Converts `position` to the axes of `frame`. Both are given in the same axes.
 HRESULT InAxesOf(const KIVMathTransformation& frame, KIVMathTransformation& position) {
@@ -221,15 +213,14 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (!MakeIsometry(local)) {
       return PrdRefuseNaming(product, "ProductERR_833", E_INVALIDARG);
     }
-    RecordInitialPosition();
-
     const KIVITransientModel_var scene = SceneOf(GetImpl());
+    StoredPosition stored(product);
+    RecordInitialPosition(stored);
     const bool isStored = !scene || FAILED(scene->SetPosition(GetImpl(), local));
     if (isStored) {
-      const StoredPosition stored = OwnPositionOf(product);
       const bool wasLocal = stored.IsLocal();
       if (const HRESULT result = stored.Write(local); FAILED(result)) return result;
-      if (!wasLocal) PrdRedrawLook(product->GetFatherProduct());  // the father has become flexible
+      if (!wasLocal) PrdRedrawLook(KIVSpecStructure::FatherOf(this));  // it has become flexible
     }
     AnnounceToAllInstances(local, /*log=*/isStored && m_logsMoves);
     return S_OK;
@@ -386,7 +377,7 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   /// reference at its top; otherwise 1. Computed once. SetPosition does not depend on it.
   int ComputeRights() {
     if (m_rights >= 0) return m_rights;
-    const KIVIProduct_var father = Product()->GetFatherProduct();
+    const KIVIProduct_var father = KIVSpecStructure::FatherOf(this);
     if (!father) return m_rights = 2;
     if (SUCCEEDED(father->IsReference())) return m_rights = 1;
     return m_rights = SUCCEEDED(PrdTopOf(father)->IsReference()) ? 0 : 1;
@@ -402,12 +393,16 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       KIVMathTransformation position;
       if (SUCCEEDED(scene->GetPosition(GetImpl(), position))) return position;
     }
+    if (s_recorded && s_recorded->IsOf(this)) return s_recorded->Read();
     return StoredPosition(Product()).Read();
   }
 
-  void RecordInitialPosition() {
+  /// `stored` is that of this product. When the manager asks for the position, LocalPosition reads
+  /// it there, and does not look for it again.
+  void RecordInitialPosition(const StoredPosition& stored) {
     if (KIVSetPositionForOpen::GetPositionForOpenFlag()) return;
     if (const KIVIInitialPositionManager_var manager{PrdDocumentOf(this)}) {
+      const KIVScopedValue recorded(s_recorded, &stored);
       (void)manager->RecordInitialPosition(GetImpl());
     }
   }
@@ -470,6 +465,9 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void RecordSwitch() { PrdRecordForUndo<KIVSoftRigidModification>(this, this); }
+
+  /// The position that RecordInitialPosition has recorded now; otherwise null.
+  static inline const StoredPosition* s_recorded = nullptr;
 
   signed char m_rights = -1;
   /// Set by SetSoft, or because a process document wants it: the product is flexible even when none

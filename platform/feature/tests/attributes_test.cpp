@@ -401,6 +401,14 @@ TEST_F(Updates, MarksSpreadToObserversAndStampsNeverRepeat) {
   KIVSetClock([own] { return own + 1; });
   Do(update);
   EXPECT_EQ(copy->GetUpdateStamp(), own + 1) << "its element was updated after it";
+
+  line->Update();
+  KIVSpecUpdateAnew(bolt1.Get());
+  EXPECT_TRUE(bolt1->IsUpToDate());
+  EXPECT_FALSE(line->IsUpToDate());
+  bolt1->SetActiveUpdate(0);
+  KIVSpecUpdateAnew(bolt1.Get());
+  EXPECT_FALSE(bolt1->IsUpToDate());
   copy->remove(0);
   pump2->remove(0);
   EXPECT_THAT(PathsOf(KIVSpecListInstances(bolt1)), IsEmpty());
