@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVIInstance.h"
@@ -123,13 +124,10 @@ HRESULT AskPartNumberProviders(KIVBaseUnknown* product) {
   return vote.isAllowed ? S_OK : E_FAIL;
 }
 
-bool HasInstanceName(const KIVISpecAttrAccess_var& instance) {
-  return instance->HasValue(kPrdKeys.ASMPRODUCT_InstanceName);
-}
-
-KIVUnicodeString NameOfInstance(const KIVISpecAttrAccess_var& instance) {
-  return HasInstanceName(instance) ? instance->GetString(kPrdKeys.ASMPRODUCT_InstanceName)
-                                   : KIVISpecObject_var(instance)->GetName();
+KIVUnicodeString NameOfInstance(const KIVBaseUnknown* instance) {
+  const KIVUnicodeString name =
+      KIVSpecStructure::TextOf(instance, kPrdKeys.ASMPRODUCT_InstanceName);
+  return name.IsEmpty() ? KIVISpecObject_var(instance)->GetName() : name;
 }
 
 KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {
@@ -141,9 +139,7 @@ KIVISpecAttrKey* BomFlagOf(const KIVIProduct_var& product) {
 }  // namespace
 
 HRESULT KIVEPrdBaseProperties::GetPartNumber(KIVUnicodeString& text) {
-  const KIVISpecAttrAccess_var values(this);
-  if (!values->HasValue(kPrdKeys.ASMPRODUCT_PartNumber)) return E_FAIL;
-  text = values->GetString(kPrdKeys.ASMPRODUCT_PartNumber);
+  text = KIVSpecStructure::TextOf(this, kPrdKeys.ASMPRODUCT_PartNumber);
   return text.IsEmpty() ? E_FAIL : S_OK;
 }
 
@@ -239,10 +235,11 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
   const KIVIProduct_var father = isReference ? nullptr : product->GetFatherProduct();
   const KIVICollectionAlias_var names(father);
   const KIVISpecAttrAccess_var values(this);
-  const KIVUnicodeString before = NameOfInstance(values);
+  const KIVUnicodeString before = NameOfInstance(this);
   // A new component has no name yet, and a pasted one still has the name of its original. Neither
   // counts as a rename.
-  const bool isRenamed = isReference || PrdHolderOf(PrdNameServerOf(names), before) == product;
+  const bool isRenamed =
+      isReference || (!before.IsEmpty() && PrdHolderOf(PrdNameServerOf(names), before) == product);
   if (const HRESULT check = isRenamed ? PrdCheckCommand(product, kCommand) : S_OK; FAILED(check)) {
     return check;
   }
@@ -257,7 +254,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     // The component lacks the attribute: adds it. When this fails, the write of the name fails too.
     (void)KIVPrdUpdateStructureFromLocalR1(product);
   }
-  const bool isNew = !HasInstanceName(values);
+  const bool isNew = !values->HasValue(kPrdKeys.ASMPRODUCT_InstanceName);
   const bool isUndoable = !KIVSpecGoesWithStep(this);
   (void)names->ModifyAlias(this, before, text, isUndoable);  // a taken name becomes a conflict
   const KIVICkeParm_var parameter = KIVCke::GetParm(values, kPrdKeys.ASMPRODUCT_InstanceName, 1);
@@ -266,7 +263,7 @@ HRESULT KIVEPrdBaseProperties::SetInstanceName(const KIVUnicodeString& text) {
     return PrdRefuse("ProductERR_836", {before});
   }
   // A listener of the new name may have changed it again already.
-  const KIVUnicodeString given = NameOfInstance(values);
+  const KIVUnicodeString given = NameOfInstance(this);
   if (given != text) (void)names->ModifyAlias(this, text, given, 1);
   if (before != given) {
     PrdNoteNewName(father, PrdNamed::Component, this, !isNew && isRenamed ? before : "", given);

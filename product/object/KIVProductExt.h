@@ -250,9 +250,9 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// about it. They name `product`, which the caller has asked to add. Answers the component as
   /// this product shows it.
   KIVIProduct_var Introduce(const KIVIProduct_var& product, const KIVISpecObject_var& instance);
-  /// Links the document of this product's reference to the document of `model`, from which a
-  /// component is made here. Does nothing when they are linked already.
-  void LinkTo(const KIVISpecObject_var& model);
+  /// Links the document of `father`, a reference, to the document of `model`, from which it gets a
+  /// component. Does nothing when they are linked already.
+  static void Link(const KIVISpecObject_var& father, const KIVISpecObject_var& model);
   /// A component of this product's reference, as this product shows it.
   KIVIProduct_var AsSeenHere(const KIVISpecObject_var& component);
 

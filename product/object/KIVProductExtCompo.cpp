@@ -124,7 +124,8 @@ void NameComponent(KIVISpecObject* father, KIVINameServer* server, KIVISpecObjec
   if (FAILED(check)) {
     KIVPrdPrivateServices::ReleaseError(check);
     static const KIVUnicodeString kPoint = ".";
-    const KIVUnicodeString partNumber = KIVIProduct_var(instance)->GetPartNumber();
+    KIVUnicodeString partNumber;
+    (void)properties->GetPartNumber(partNumber);  // stays empty when there is none
     (void)server->CreateName(PrdWithoutForbiddenSymbols(partNumber) + kPoint, name);
   }
   if (const HRESULT result = properties->SetInstanceName(name); FAILED(result)) {
@@ -252,14 +253,13 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
   if (!father) return nullptr;
   PrdCheckNewComponent(KIVIProduct_var(model), KIVIProduct_var(father));
   const KIVIContainer_var home = ChooseContainer(container, father);
-  LinkTo(model);
+  Link(father, model);
   const KIVISpecObject_var instance = model->Instanciate("", home, 1);
   (void)PlugInstance(instance);  // throws when it fails
   return Introduce(product, instance);
 }
 
-void KIVProductExt::LinkTo(const KIVISpecObject_var& model) {
-  const KIVISpecObject_var father = i_GetReferenceProduct();
+void KIVProductExt::Link(const KIVISpecObject_var& father, const KIVISpecObject_var& model) {
   KIVDocument* const pointed = PrdDocumentOf(model);
   if (pointed && !IsProcessOn(pointed, father)) PrdLinkBeforeUse(PrdDocumentOf(father), pointed);
 }

@@ -251,7 +251,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   {
     const KIVScopedValue<int> rank(_CurrentReplaceIndex(), kRankWanted);
     const KIVScopeEnd pause = PauseLog(log);
-    LinkTo(reference);
+    Link(father, reference);
     const KIVSpecSuccession succession(KIVISpecObject_var(component), KIVISpecObject_var(reference),
                                        PrdKeysOfThePart());
     PrdKeepNamesAtPlace(component, reference, succession.Successor());
