@@ -173,6 +173,7 @@ KIVPrdRootEventDispatcher::KIVPrdRootEventDispatcher()
     : KIVCommand(nullptr, "PrdRootEventDispatcher") {}
 
 void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notification, int mode) {
+  const bool isSubscribed = GetOpenNotification() != nullptr;  // by that one, in this transaction
   m_current = m_isDispatchOn ? notification : nullptr;
   m_isCurrentOpen = false;
   // A subscriber has changed the structure. This belongs to the same transaction, and its undo must
@@ -191,7 +192,7 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
 
   if (!m_queue) m_queue.emplace();
   m_queue->Append(notification);
-  AddCBOnEndTransaction();
+  if (!isSubscribed) AddCBOnEndTransaction();
   if (!KIVApplication::IsInTransaction()) {
     m_settledCount = m_queue->Items().Size();
   } else if (!m_isLogLocked) {
@@ -260,8 +261,8 @@ void KIVPrdRootEventDispatcher::ForcePersistent() {}
 
 void KIVPrdRootEventDispatcher::ResetPersistent() {}
 
-// Always subscribe: a second subscription does no harm, but a flag that remembers the first would
-// still be set for the next application.
+// Called anew in each transaction. A second subscription does no harm, but a flag that remembers
+// the first would still be set for the next application.
 void KIVPrdRootEventDispatcher::AddCBOnEndTransaction() {
   KIVApplication* const application = KIVApplication::MainApplication();
   if (!application) return;
