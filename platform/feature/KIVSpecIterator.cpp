@@ -56,8 +56,10 @@ class InstanceIterator final : public KIVSpecIterator, public KIVSlabAllocated {
     // since.
     if (m_last && m_last->instances && MayHaveWanted(*m_last)) m_below.push_back({m_last, 0, {}});
     Feature* next = nullptr;
-    while (!m_below.empty() && !(next = NextOf(m_below.back()))) m_below.pop_back();
-    if (!next && !(next = NextOf(m_top))) m_top.feature = nullptr;
+    while (!(next = NextOf(m_below.empty() ? m_top : m_below.back())) && !m_below.empty()) {
+      m_below.pop_back();
+    }
+    if (!next) m_top.feature = nullptr;
     if (m_depth != Depth::Direct) m_last = next;
     if (next && next->instances) Prefetch(next->instances.get());
     return next;

@@ -118,9 +118,11 @@ void RecordForAllInstances(KIVIProduct_var product, KIVNotification_var notifica
 
   using Key = const KIVDocument*;
   std::unordered_set<Key, std::hash<Key>, std::equal_to<>, KIVSlabAllocator<Key>> served;
+  const KIVDocument* latest = nullptr;  // mostly that of the next instance, too
   const auto serve = [&](const KIVBaseUnknown_var& instance) {
     const KIVDocument* const document = PrdDocumentOf(instance);
-    if (!document || !served.insert(document).second) return;
+    if (document == std::exchange(latest, document) || !document) return;
+    if (!served.insert(document).second) return;
     static const KIVMetaClass* const kClipboard = KIVMetaClass::Find("KIVSpecClip");
     if (document->IsAKindOf(kClipboard)) return;
     if (document == home) record->IncrementCount();
