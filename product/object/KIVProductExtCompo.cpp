@@ -248,20 +248,24 @@ KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& reference,
 KIVIProduct_var KIVProductExt::AddProduct(const KIVIProduct_var& product,
                                           const KIVIContainer_var& container,
                                           unsigned char asGiven) {
-  const KIVISpecObject_var model(asGiven ? product : PrdLoadedReferenceOf(product));
-  const KIVISpecObject_var father = model && !model->IsNull() ? i_GetReferenceProduct() : nullptr;
+  const KIVIProduct_var reference = asGiven ? product : PrdLoadedReferenceOf(product);
+  const KIVISpecObject_var father =
+      reference && !reference->IsNull() ? i_GetReferenceProduct() : nullptr;
   if (!father) return nullptr;
-  PrdCheckNewComponent(KIVIProduct_var(model), KIVIProduct_var(father));
+  PrdCheckNewComponent(reference, KIVIProduct_var(father));
   const KIVIContainer_var home = ChooseContainer(container, father);
+  const KIVISpecObject_var model(reference);
   Link(father, model);
-  const KIVISpecObject_var instance = model->Instanciate("", home, 1);
+  const KIVISpecObject_var instance = model->Instanciate({}, home, 1);
   (void)PlugInstance(instance);  // throws when it fails
   return Introduce(product, instance);
 }
 
 void KIVProductExt::Link(const KIVISpecObject_var& father, const KIVISpecObject_var& model) {
+  KIVDocument* const pointing = PrdDocumentOf(father);
   KIVDocument* const pointed = PrdDocumentOf(model);
-  if (pointed && !IsProcessOn(pointed, father)) PrdLinkBeforeUse(PrdDocumentOf(father), pointed);
+  if (!pointed || SUCCEEDED(KIVPrdDocServices::IsDocUsedAsProduct(pointing, pointed))) return;
+  if (!IsProcessOn(pointed, father)) PrdLinkBeforeUse(pointing, pointed);
 }
 
 KIVIProduct_var KIVProductExt::Introduce(const KIVIProduct_var& product,
