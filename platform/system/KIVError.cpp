@@ -100,13 +100,15 @@ KIVError_var KIVError::KIVGetLastError(HRESULT code, void*) {
 
 void KIVError::KIVCleanLastError() { KIVSessionState<LastError>() = {}; }
 
-KIVLastErrorScope::KIVLastErrorScope() {
-  LastError last = std::exchange(KIVSessionState<LastError>(), {});
-  m_error = std::move(last.error);
-  m_code = last.code;
-}
+KIVLastErrorScope::KIVLastErrorScope()
+    : m_error(std::move(KIVSessionState<LastError>().error)),
+      m_code(std::exchange(KIVSessionState<LastError>().code, S_OK)) {}
 
-KIVLastErrorScope::~KIVLastErrorScope() { KIVSessionState<LastError>() = {m_error, m_code}; }
+KIVLastErrorScope::~KIVLastErrorScope() {
+  LastError& last = KIVSessionState<LastError>();
+  last.error = std::move(m_error);
+  last.code = m_code;
+}
 
 bool KIVMoveLastErrorTo(HRESULT code) {
   LastError& last = KIVSessionState<LastError>();

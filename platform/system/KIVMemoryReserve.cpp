@@ -56,9 +56,13 @@ bool LayAside(std::size_t changes) {
 
 void FindMemory();
 
+// Each step begins with this, so it writes as little as it can: an atomic write takes as long as
+// fifty plain ones.
 void TakeOverFromProgram() {
-  const std::new_handler former = std::set_new_handler(FindMemory);
-  if (former != FindMemory) programsHandler = former;
+  const std::new_handler present = std::get_new_handler();
+  if (present == FindMemory) return;
+  if (programsHandler != present) programsHandler = present;
+  std::set_new_handler(FindMemory);
 }
 
 /// The std::new_handler of the process while a scope is open.
@@ -77,7 +81,8 @@ void FindMemory() {
 
 }  // namespace
 
-KIVMemoryReserve::KIVMemoryReserve(std::size_t changes) : m_isWhole(LayAside(changes)) {
+KIVMemoryReserve::KIVMemoryReserve() {
+  LayAside(0);
   TakeOverFromProgram();
   if (openScopes++ > 0) return;
   hasRefused = false;
@@ -90,6 +95,8 @@ KIVMemoryReserve::~KIVMemoryReserve() {
   forTheWayBack.ShrinkTo(kLeast);
   if (std::get_new_handler() == FindMemory) std::set_new_handler(programsHandler);
 }
+
+bool KIVMemoryReserve::IsWhole(std::size_t changes) const { return LayAside(changes); }
 
 void KIVMemoryReserve::Require(std::size_t changes) {
   if (openScopes == 0 || LayAside(changes)) return;

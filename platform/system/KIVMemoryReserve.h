@@ -16,14 +16,14 @@
 /// in how the program deals with a lack of memory.
 class KIVMemoryReserve {
  public:
-  /// For a step of so many changes, such as an undo. A step that is still growing calls Require.
-  explicit KIVMemoryReserve(std::size_t changes = 0);
+  KIVMemoryReserve();
   ~KIVMemoryReserve();
   KIVMemoryReserve(const KIVMemoryReserve&) = delete;
   KIVMemoryReserve& operator=(const KIVMemoryReserve&) = delete;
 
-  /// What can wait asks this before it begins. A save and a close go on in any case.
-  bool IsWhole() const { return m_isWhole; }
+  /// What can wait asks this before it begins. A save and a close go on in any case. An undo tells
+  /// how many changes it takes back; a step that is still growing calls Require.
+  bool IsWhole(std::size_t changes = 0) const;
   /// For long work, at points where all is whole: throws std::bad_alloc unless the reserve is, and
   /// large enough to take back so many changes.
   static void Require(std::size_t changes = 0);
@@ -34,9 +34,6 @@ class KIVMemoryReserve {
   /// Gives a part to the system, for libraries whose allocations ask no std::new_handler. False
   /// when there is none, or no scope on this thread.
   static bool Give();
-
- private:
-  const bool m_isWhole;
 };
 
 /// For a step that was refused or taken back because the memory is used up: sets the last error,

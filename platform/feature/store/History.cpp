@@ -336,7 +336,7 @@ HRESULT MoveStep(Store& store, Stack& from, Stack& to, Mode mode) {
   const KIVMemoryReserve reserve;
   const auto next = NextStep(from, store);
   if (next == from.end()) return S_FALSE;
-  if (!KIVMemoryReserve((*next)->entries.size()).IsWhole()) return KIVRefuseForMemory();
+  if (!reserve.IsWhole((*next)->entries.size())) return KIVRefuseForMemory();
   std::unique_ptr<Step> step = std::move(*next);
   from.erase(next);
   const bool isSound = Replay(*step, mode);
@@ -447,7 +447,8 @@ const KIVApplication::Hook kJoinsEveryApplication([](KIVApplication& application
 /// the store in the way that `stake` tells.
 Step& OpenStepOf(Store& store, KIVSpecStake stake) {
   std::unique_ptr<Step>& step = History::Get().open;
-  if (!step) step = std::make_unique<Step>();
+  // make_unique would first fill the step with zeros, which takes a tenth of a short command.
+  if (!step) step.reset(new Step);
   if (store.stakesInOpenStep == 0) {
     const KIVDocument& document = *store.owner.GetDocument();
     KIVTime changed(0);
@@ -513,13 +514,10 @@ Entry* LatestEntry() {
 
 void DropLatestEntry() { History::Get().open->entries.pop_back(); }
 
-WholeChange::WholeChange(bool canBeRefused) {
+void WholeChange::RequireMemory() {
   const History& history = History::Get();
-  const bool canBeTakenBack = history.isInTransaction && history.mode == Mode::None;
-  if (s_open == 0 && canBeRefused && canBeTakenBack && !history.isTakenBack) {
-    KIVMemoryReserve::Require(history.open ? history.open->entries.size() : 0);
-  }
-  ++s_open;
+  if (!history.isInTransaction || history.isTakenBack || history.mode != Mode::None) return;
+  KIVMemoryReserve::Require(history.open ? history.open->entries.size() : 0);
 }
 
 bool HasSteps(Store& store) {

@@ -38,11 +38,16 @@ void DropLatestEntry();
 class WholeChange {
  public:
   /// A destructor cannot be refused its changes.
-  explicit WholeChange(bool canBeRefused = true);
+  explicit WholeChange(bool canBeRefused = true) {
+    if (s_open == 0 && canBeRefused) RequireMemory();
+    ++s_open;
+  }
   ~WholeChange() { --s_open; }
   WholeChange(const WholeChange&) = delete;
 
  private:
+  static void RequireMemory();
+
   static inline int s_open = 0;
 };
 
