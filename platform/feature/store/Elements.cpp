@@ -222,8 +222,9 @@ int CountShown(Feature& holder, const Key& key, int flavor) {
 Feature* ShownAt(Feature& holder, const Key& key, int index, int flavor) {
   const Feature* const owner = SoleOwner(holder, key);
   if (!owner) return View(holder, key, flavor).At(index);
-  if (index < 0 || index >= CountOwn(*owner, key)) return nullptr;
-  return ShownThroughChain(holder, key, owner->OwnElements(key)->At(index));
+  const ElementList* const own = owner->OwnElements(key);
+  if (!own || index < 0 || index >= own->Size()) return nullptr;
+  return ShownThroughChain(holder, key, own->At(index));
 }
 
 int IndexAmongShown(Feature& holder, const Key& key, const Feature& element, int flavor) {

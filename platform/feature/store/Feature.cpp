@@ -11,6 +11,7 @@ static_assert(sizeof(Feature) <= 144, "a million of them are held in memory");
 std::uint64_t lastSerial = 0;
 
 void SortBySerial(HeldList& features) {
+  if (features.size() < 2) return;  // Mostly.
   const auto isOlder = [](const Held& a, const Held& b) { return a->serial < b->serial; };
   if (!std::ranges::is_sorted(features, isOlder)) std::ranges::sort(features, isOlder);
 }

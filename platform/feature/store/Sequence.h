@@ -59,13 +59,14 @@ class LongSequence : public KIVSlabAllocated {
   /// the same hint to each call takes constant time for a step, even if the sequence changes
   /// between two steps.
   T* From(std::int64_t number, Hint& hint) const {
-    if (!m_size || m_chunks.back().lastNumber < number) return nullptr;
-    if (!IsFirstFrom(number, hint)) {
-      const bool staysInChunk =
-          hint.chunk < m_chunks.size() && hint.offset + 1 < m_chunks[hint.chunk].items.size();
-      hint = staysInChunk ? Hint{hint.chunk, hint.offset + 1} : Hint{hint.chunk + 1, 0};
-      if (!IsFirstFrom(number, hint)) hint = Search(number);
+    Hint next{hint.chunk, hint.offset + 1};
+    if (!IsFirstFrom(number, next)) {
+      if (!m_size || m_chunks.back().lastNumber < number) return nullptr;
+      next = hint;
+      if (!IsFirstFrom(number, next)) next = {hint.chunk + 1, 0};
+      if (!IsFirstFrom(number, next)) next = Search(number);
     }
+    hint = next;
     const KIVSlabVector<T*>& items = m_chunks[hint.chunk].items;
     if (hint.offset + 1 < items.size()) Prefetch(items[hint.offset + 1]);
     return items[hint.offset];
@@ -212,14 +213,18 @@ class LongSequence : public KIVSlabAllocated {
     return {chunk, SearchAround(GuessIn(chunk, number), items.size() - 1, isBefore)};
   }
 
-  // Comparing addresses reads the chunk, and not the items.
+  // Comparing addresses reads the chunk, and not the items. What was added last is often the next
+  // to go, and lies near the guess even when the numbers before it are far below.
   Hint Locate(const T& item) const {
     if (&item == Last()) return {m_chunks.size() - 1, m_chunks.back().items.size() - 1};
     const std::size_t chunk = ChunkOf(Order::Of(item));
     const KIVSlabVector<T*>& items = m_chunks[chunk].items;
     const std::size_t guess = GuessIn(chunk, Order::Of(item));
-    if (items[guess] == &item) return {chunk, guess};
-    return {chunk, std::size_t(std::find(items.begin(), items.end(), &item) - items.begin())};
+    for (std::size_t reach = 0;; ++reach) {
+      const std::size_t below = guess - reach, above = guess + reach;
+      if (reach <= guess && items[below] == &item) return {chunk, below};
+      if (above < items.size() && items[above] == &item) return {chunk, above};
+    }
   }
 
   Hint Locate(int index) const {
