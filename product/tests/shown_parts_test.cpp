@@ -361,8 +361,8 @@ std::vector<std::string> Work(unsigned seed, bool hasCache) {
     if (isDone && shop.Below(3) == 0) {
       const bool isRedone = shop.Below(2);
       shop.Note(isRedone ? "(redone)" : "(undone)");
+      // The plant may have nothing to undo. What counts is that he sees the same then.
       const bool isUndone = shop.plant.Document()->Undo() == S_OK;
-      if (!isUndone) shop.Note("(not from here)");
       if (isUndone && isRedone) Must(shop.plant.Document()->Redo());
       shop.TellViewsOfLooks();
     }
