@@ -175,7 +175,6 @@ KIVPrdRootEventDispatcher::KIVPrdRootEventDispatcher()
     : KIVCommand(nullptr, "PrdRootEventDispatcher") {}
 
 void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notification, int mode) {
-  const bool isSubscribed = GetOpenNotification() != nullptr;  // by that one, in this transaction
   m_current = m_isDispatchOn ? notification : nullptr;
   m_isCurrentOpen = false;
   // A subscriber has changed the structure. This belongs to the same transaction, and its undo must
@@ -194,7 +193,7 @@ void KIVPrdRootEventDispatcher::SetCurrentNotification(KIVNotification* notifica
 
   if (!m_queue) m_queue.emplace();
   m_queue->Append(notification);
-  if (!isSubscribed) AddCBOnEndTransaction();
+  AddCBOnEndTransaction();
   if (!KIVApplication::IsInTransaction()) {
     m_settledCount = m_queue->Items().Size();
   } else if (!m_isLogLocked) {
@@ -263,8 +262,8 @@ void KIVPrdRootEventDispatcher::ForcePersistent() {}
 
 void KIVPrdRootEventDispatcher::ResetPersistent() {}
 
-// Called anew in each transaction. A second subscription does no harm, but a flag that remembers
-// the first would still be set for the next application.
+// Always subscribe: a second subscription does no harm, but a flag that remembers the first would
+// still be set for the next application.
 void KIVPrdRootEventDispatcher::AddCBOnEndTransaction() {
   KIVApplication* const application = KIVApplication::MainApplication();
   if (!application) return;

@@ -267,6 +267,14 @@ TEST(RootEventDispatcher, GoesOnAfterASubscriberThrewAndUnderAnotherApplication)
   }
   TestApplication().Do(raise);
   EXPECT_THAT(listener.Take(), ElementsAre("Update", "Update", "EndDispatch", "Global"));
+
+  TestApplication outer;
+  {
+    const TestApplication inner;  // the main one, so the queue waits for its next transaction
+    outer.Do(raise);
+  }
+  outer.Do(raise);
+  EXPECT_THAT(listener.Take(), ElementsAre("Update", "Update", "EndDispatch", "Global"));
 }
 
 TEST(RootEventDispatcher, LetsDragsAndFlushedMovesPassTheQueue) {
