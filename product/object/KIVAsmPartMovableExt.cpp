@@ -57,7 +57,6 @@ class StoredPosition {
   explicit StoredPosition(const KIVIProduct_var& product) : m_product(product) { Find(); }
 
   explicit operator bool() const { return m_bag != nullptr; }
-  bool IsOf(const KIVBaseUnknown* product) const { return m_product == product; }
 
   /// The stored position. The identity when it is not stored as twelve numbers, or when it was set
   /// on the reference itself (ComesFromReference).
@@ -213,11 +212,12 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
     if (!MakeIsometry(local)) {
       return PrdRefuseNaming(product, "ProductERR_833", E_INVALIDARG);
     }
+    RecordInitialPosition();
+
     const KIVITransientModel_var scene = SceneOf(GetImpl());
-    StoredPosition stored(product);
-    RecordInitialPosition(stored);
     const bool isStored = !scene || FAILED(scene->SetPosition(GetImpl(), local));
     if (isStored) {
+      StoredPosition stored(product);
       const bool wasLocal = stored.IsLocal();
       if (const HRESULT result = stored.Write(local); FAILED(result)) return result;
       if (!wasLocal) PrdRedrawLook(KIVSpecStructure::FatherOf(this));  // it has become flexible
@@ -393,16 +393,12 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
       KIVMathTransformation position;
       if (SUCCEEDED(scene->GetPosition(GetImpl(), position))) return position;
     }
-    if (s_recorded && s_recorded->IsOf(this)) return s_recorded->Read();
     return StoredPosition(Product()).Read();
   }
 
-  /// `stored` is that of this product. When the manager asks for the position, LocalPosition reads
-  /// it there, and does not look for it again.
-  void RecordInitialPosition(const StoredPosition& stored) {
+  void RecordInitialPosition() {
     if (KIVSetPositionForOpen::GetPositionForOpenFlag()) return;
     if (const KIVIInitialPositionManager_var manager{PrdDocumentOf(this)}) {
-      const KIVScopedValue recorded(s_recorded, &stored);
       (void)manager->RecordInitialPosition(GetImpl());
     }
   }
@@ -465,9 +461,6 @@ class KIVAsmPartMovableExt final : public KIVIMovable,
   }
 
   void RecordSwitch() { PrdRecordForUndo<KIVSoftRigidModification>(this, this); }
-
-  /// The position that RecordInitialPosition has recorded now; otherwise null.
-  static inline const StoredPosition* s_recorded = nullptr;
 
   signed char m_rights = -1;
   /// Set by SetSoft, or because a process document wants it: the product is flexible even when none
