@@ -34,6 +34,9 @@ class KIVProductExt : public KIVSpecObjectExt,
  public:
   // KIVProductExt.cpp: session state
 
+  /// Written out, since the memory of a class without a constructor is cleared before its members
+  /// get their values. That takes as long as all else in making one.
+  KIVProductExt() {}
   /// The extension of a product, made when missing; empty for anything else.
   static KIVProductExt_var Of(const KIVBaseUnknown* product);
 
@@ -243,6 +246,8 @@ class KIVProductExt : public KIVSpecObjectExt,
   /// Finds out whether this is a reference, and sets m_referenceFlag. Returns the reference when it
   /// was found in doing so.
   KIVIProduct_var InitReferenceFlag();
+  /// The part of InitReferenceFlag for a product that may store its reference, or be one.
+  KIVIProduct_var InitFromStoredReference();
 
   // KIVProductExtCompo.cpp
 

@@ -65,12 +65,16 @@ KIVIProduct_var KIVProductExt::InitReferenceFlag() {
   // reference.
   KIVBaseUnknown* const startUp =
       KIVSpecStructure::StartUpBehind(this, kPrdKeys.ASMPRODUCT_RefProduct);
-  if (const KIVIProduct_var made(startUp != GetImpl() ? startUp : nullptr);
-      made && SUCCEEDED(made->IsReference())) {
+  KIVIProduct_var reference(startUp != GetImpl() ? startUp : nullptr);
+  if (reference && SUCCEEDED(reference->IsReference())) {
     m_referenceFlag = PrdFlagInstance;
-    return made;
+  } else {
+    reference = InitFromStoredReference();
   }
+  return reference;
+}
 
+KIVIProduct_var KIVProductExt::InitFromStoredReference() {
   KIVBaseUnknown_var candidate = GetStoredReference();
   if (!candidate) candidate = KIVSpecStructure::StartUpOf(this);
   if (!candidate) {
