@@ -27,13 +27,12 @@ bool Blanks::FindOut(const Feature& feature, const Key& key) {
   if (!feature.type->Declares(key)) return false;
   if (!key.blankBit) key.blankBit = std::exchange(nextBit, nextBit << 1);
 
-  std::unique_ptr<Blanks>& known = feature.instances->blanks;
-  if (!known) known = std::make_unique<Blanks>();
-  if (std::exchange(known->m_age, s_age) != s_age) known->m_blank = known->m_other = 0;
+  Blanks& known = feature.instances->blanks;
+  if (std::exchange(known.m_age, s_age) != s_age) known.m_blank = known.m_other = 0;
   const Slot* const slot = feature.FindSlot(key);
   const bool isBlank = (!slot || slot->Size() == 0) &&
                        (feature.reference ? Cover(*feature.reference, key) : !key.defaultValue);
-  (isBlank ? known->m_blank : known->m_other) |= key.blankBit;
+  (isBlank ? known.m_blank : known.m_other) |= key.blankBit;
   return isBlank;
 }
 

@@ -48,7 +48,7 @@ using MemberList = Sequence<Feature, ByNumber>;
 /// most questions of a walk over occurrences. `Cover` fills the cache when an attribute is first
 /// asked for. NoteChange empties the caches of all features; each function that changes the slots,
 /// the reference, the type or the life of a feature calls it.
-class Blanks : public KIVSlabAllocated {
+class Blanks {
  public:
   static void NoteChange(const Feature& feature);
   /// Whether the feature has an attribute of its type and is known to show nothing there. Loads
@@ -67,7 +67,7 @@ class Blanks : public KIVSlabAllocated {
 };
 
 struct Instances : KIVSlabAllocated {
-  std::unique_ptr<Blanks> blanks;
+  Blanks blanks;
   InstanceList alive;
   InstanceList others;
 };
@@ -265,10 +265,10 @@ inline bool Blanks::Cover(const Feature& feature, const Key& key) {
     if (slot && slot->Size() > 0) return false;
   }
   if (!level->IsAlive() || level->type != feature.type) return false;
-  const Blanks* const known = level->instances->blanks.get();
-  if (known && known->m_age == s_age) {
-    if (known->m_blank & key.blankBit) return true;
-    if (known->m_other & key.blankBit) return false;
+  const Blanks& known = level->instances->blanks;
+  if (known.m_age == s_age) {
+    if (known.m_blank & key.blankBit) return true;
+    if (known.m_other & key.blankBit) return false;
   }
   return FindOut(*level, key);
 }
