@@ -72,7 +72,7 @@ class KIV3DBagRep : public KIVRep {
   KIV_CLASS(KIV3DBagRep)
 
  public:
-  KIV3DBagRep() = default;
+  KIV3DBagRep() {}  // With "= default", the memory of each new bag would be cleared first.
   ~KIV3DBagRep() override;
 
   /// Appends a representation and takes a reference. Does nothing for null, and for one that is a
