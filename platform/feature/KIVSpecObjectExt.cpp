@@ -265,17 +265,12 @@ int KIVSpecObjectExt::Update(const KIVBaseUnknown_var& domain) {
   return BuildAndStamp(*feature, *answering.Get());
 }
 
-int KIVSpecUpdateAnew(KIVISpecObject* object) {
+void KIVSpecUpdateAnew(KIVISpecObject* object) {
   Feature* const feature = AsFeature(object);
-  if (!feature || !feature->IsWritable()) return 0;
-  if (RunningBuild::IsOf(feature) || !object->IsActiveUpdate()) {
-    object->SetUpToDate(0);
-    return 0;
-  }
-  MarkObserversOf(*feature);
-  const int result = BuildAndStamp(*feature, *object);
-  if (result != 0) object->SetUpToDate(0);
-  return result;
+  if (!feature || !feature->IsWritable()) return;
+  const bool canUpdate = !RunningBuild::IsOf(feature) && object->IsActiveUpdate();
+  if (canUpdate) MarkObserversOf(*feature);
+  if (!canUpdate || BuildAndStamp(*feature, *object) != 0) object->SetUpToDate(0);
 }
 
 unsigned char KIVSpecObjectExt::IsUpToDate(const KIVBaseUnknown_var&) {

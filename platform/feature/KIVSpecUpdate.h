@@ -20,7 +20,7 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
 void KIVSpecMarkObservers(KIVISpecObject* input);
 /// Call it when a value of the feature was written, to have it up to date at once. Does what
 /// SetUpToDate(0) and then Update do, but stores no mark for the time between the two.
-int KIVSpecUpdateAnew(KIVISpecObject* feature);
+void KIVSpecUpdateAnew(KIVISpecObject* feature);
 /// Removes all inputs of the observer, features and attributes alike.
 void KIVSpecRemoveAllINs(KIVISpecObject* observer);
 
