@@ -70,57 +70,57 @@ Outcome Attempt(const std::function<void()>& step) {
 
 KIV_DEFINE_CLASS(KIVApplication, KIVCommand, KIVImplementation, "KIVNull")
 
-bool KIVApplication::inTransaction_ = false;
+bool KIVApplication::m_inTransaction = false;
 
 KIVApplication::Hook::Hook(void (*join)(KIVApplication&)) { Hooks().push_back(join); }
 
 KIVApplication::KIVApplication(const char* name)
-    : KIVCommand(nullptr, name), outer_(newestApplication), isMadeInCommand_(inTransaction_) {
+    : KIVCommand(nullptr, name), m_outer(newestApplication), m_isMadeInCommand(m_inTransaction) {
   newestApplication = this;
   for (const auto join : Hooks()) join(*this);
 }
 
-KIVApplication::~KIVApplication() { newestApplication = outer_; }
+KIVApplication::~KIVApplication() { newestApplication = m_outer; }
 
 KIVApplication* KIVApplication::MainApplication() {
   KIVApplication* main = newestApplication;
-  while (main && main->isMadeInCommand_) main = main->outer_;
+  while (main && main->m_isMadeInCommand) main = main->m_outer;
   return main;
 }
 
 void KIVApplication::Subscribe(int event, KIVCommand* who, void* data, Subscriber call) {
   Serial ofNobody = 0;
-  Serial& serial = who ? serials_[{who, event}] : ofNobody;
-  if (serial == 0) serial = ++lastSerial_;
-  subscriptions_[{event, serial}] = {who, data, call};
+  Serial& serial = who ? m_serials[{who, event}] : ofNobody;
+  if (serial == 0) serial = ++m_lastSerial;
+  m_subscriptions[{event, serial}] = {who, data, call};
 }
 
 void KIVApplication::RemoveSubscribe(int event, KIVCommand* who) {
-  const auto known = serials_.find({who, event});
-  if (known == serials_.end()) return;
-  subscriptions_.erase({event, known->second});
-  serials_.erase(known);
+  const auto known = m_serials.find({who, event});
+  if (known == m_serials.end()) return;
+  m_subscriptions.erase({event, known->second});
+  m_serials.erase(known);
 }
 
 void KIVApplication::Forget(KIVCommand* who) {
-  for (KIVApplication* each = newestApplication; each; each = each->outer_) {
+  for (KIVApplication* each = newestApplication; each; each = each->m_outer) {
     for (;;) {
-      const auto next = each->serials_.lower_bound({who, std::numeric_limits<int>::min()});
-      if (next == each->serials_.end() || next->first.first != who) break;
+      const auto next = each->m_serials.lower_bound({who, std::numeric_limits<int>::min()});
+      if (next == each->m_serials.end() || next->first.first != who) break;
       each->RemoveSubscribe(next->first.second, who);
     }
   }
 }
 
 HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
-  if (inTransaction_) {
+  if (m_inTransaction) {
     work();
     return S_OK;
   }
 
   const KIVMemoryReserve reserve;
   if (!reserve.IsWhole()) return KIVRefuseForMemory();
-  const KIVScopedValue open(inTransaction_, true);
+  const KIVScopedValue open(m_inTransaction, true);
   KIVError::KIVCleanLastError();  // an older error is not the reason of a failure in this one
   Outcome outcome = Attempt([&] {
     Announce(KIVTransactionBegin);
@@ -144,8 +144,8 @@ HRESULT KIVApplication::Transaction(const std::function<void()>& work) {
 }
 
 void KIVApplication::EndTransaction() {
-  if (ending_) return;  // the end under way also calls new subscribers
-  const KIVScopedValue ending(ending_, true);
+  if (m_ending) return;  // the end under way also calls new subscribers
+  const KIVScopedValue ending(m_ending, true);
   Announce(KIVTransactionEnd);
 }
 
@@ -153,17 +153,17 @@ void KIVApplication::EndTransaction() {
 // number and not a position. When one throws, the others are still called.
 void KIVApplication::Announce(KIVTransactionEvent event) {
   std::exception_ptr firstError;
-  Serial served = 0, endOfRound = lastSerial_;
+  Serial served = 0, endOfRound = m_lastSerial;
   for (int rounds = 0, calls = 0;;) {
-    const auto next = subscriptions_.upper_bound({event, served});
-    if (next == subscriptions_.end() || next->first.first != event) break;
+    const auto next = m_subscriptions.upper_bound({event, served});
+    if (next == m_subscriptions.end() || next->first.first != event) break;
     served = next->first.second;
     if (served > endOfRound) {
       if (++rounds > kMostRounds || calls > kMostCalls) {
         KIVSysLogAbend("The end of a transaction did not settle; the rest waits for the next one");
         break;
       }
-      endOfRound = lastSerial_;
+      endOfRound = m_lastSerial;
     }
     const Subscription subscription = next->second;
     if (rounds > 0) ++calls;

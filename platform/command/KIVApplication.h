@@ -61,7 +61,7 @@ class KIVApplication : public KIVCommand {
   void EndTransaction();
   /// Whether a transaction of any application is running: from before its begin event until after
   /// its closed event.
-  static bool IsInTransaction() { return inTransaction_; }
+  static bool IsInTransaction() { return m_inTransaction; }
 
  private:
   friend class KIVCommand;
@@ -76,14 +76,14 @@ class KIVApplication : public KIVCommand {
   void Announce(KIVTransactionEvent event);
   static void Forget(KIVCommand* who);
 
-  static bool inTransaction_;
+  static bool m_inTransaction;
 
-  KIVApplication* const outer_;
-  const bool isMadeInCommand_;
-  std::map<std::pair<int, Serial>, Subscription> subscriptions_;  ///< by event, in their order
-  std::map<std::pair<KIVCommand*, int>, Serial> serials_;         ///< by subscriber and event
-  Serial lastSerial_ = 0;
-  bool ending_ = false;
+  KIVApplication* const m_outer;
+  const bool m_isMadeInCommand;
+  std::map<std::pair<int, Serial>, Subscription> m_subscriptions;  ///< by event, in their order
+  std::map<std::pair<KIVCommand*, int>, Serial> m_serials;         ///< by subscriber and event
+  Serial m_lastSerial = 0;
+  bool m_ending = false;
 };
 
 /// Whether the program is still starting. Always 0, since an application is ready as soon as it is

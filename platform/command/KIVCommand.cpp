@@ -27,11 +27,11 @@ struct Watches {
 KIV_DEFINE_CLASS(KIVCommand, KIVBaseUnknown, KIVImplementation, "KIVNull")
 
 KIVCommand::KIVCommand(KIVCommand* father, const char* name)
-    : father_(father), name_(name ? name : "") {}
+    : m_father(father), m_name(name ? name : "") {}
 
 KIVCommand::~KIVCommand() {
   KIVApplication::Forget(this);
-  if (!hasWatches_) return;
+  if (!m_hasWatches) return;
   std::erase_if(KIVSessionState<Watches>().byId, [this](const auto& entry) {
     return entry.second.watcher == this || entry.second.sender == this;
   });
@@ -42,7 +42,7 @@ KIVCallbackManager* KIVCommand::GetCallbackManager() { return GetDefaultCallback
 int KIVCommand::AddWatch(KIVCommand* sender, KIVNotification* notification,
                          std::function<void()> call) {
   if (!sender) return 0;
-  hasWatches_ = sender->hasWatches_ = true;
+  m_hasWatches = sender->m_hasWatches = true;
   Watches& watches = KIVSessionState<Watches>();
   watches.byId.emplace(++watches.lastId, Watch{this, sender, notification, std::move(call)});
   return watches.lastId;

@@ -20,8 +20,8 @@ class KIVCommand : public virtual KIVBaseUnknown {
   /// subscriptions at applications.
   ~KIVCommand() override;
 
-  KIVCommand* GetFather() const { return father_; }
-  const KIVString& GetName() const { return name_; }
+  KIVCommand* GetFather() const { return m_father; }
+  const KIVString& GetName() const { return m_name; }
   KIVCallbackManager* GetCallbackManager();
 
   /// Calls a method of this command each time `sender` sends this `notification` object. The
@@ -42,7 +42,7 @@ class KIVCommand : public virtual KIVBaseUnknown {
  private:
   int AddWatch(KIVCommand* sender, KIVNotification* notification, std::function<void()> call);
 
-  KIVCommand* const father_;
-  const KIVString name_;
-  bool hasWatches_ = false;  ///< whether it watches or is watched
+  KIVCommand* const m_father;
+  const KIVString m_name;
+  bool m_hasWatches = false;  ///< whether it watches or is watched
 };

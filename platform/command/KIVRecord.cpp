@@ -8,22 +8,22 @@ int runningScripts = 0;
 
 }  // namespace
 
-KIVRecord::KIVRecord(int replay) : outer_(mainRecord), replay_(replay != 0) { mainRecord = this; }
+KIVRecord::KIVRecord(int replay) : m_outer(mainRecord), m_replay(replay != 0) { mainRecord = this; }
 
-KIVRecord::~KIVRecord() { mainRecord = outer_; }
+KIVRecord::~KIVRecord() { mainRecord = m_outer; }
 
 KIVRecord* KIVRecord::GetMain() { return mainRecord; }
 
 HRESULT KIVRecord::GetSoftwareRecordLevel(const char* key, int& level) const {
-  const auto found = key ? levels_.find(key) : levels_.end();
-  if (found == levels_.end()) return E_FAIL;
+  const auto found = key ? m_levels.find(key) : m_levels.end();
+  if (found == m_levels.end()) return E_FAIL;
   level = found->second;
   return S_OK;
 }
 
 HRESULT KIVRecord::SetSoftwareRecordLevel(const char* key, int level) {
   if (!key) return E_INVALIDARG;
-  levels_[key] = level;
+  m_levels[key] = level;
   return S_OK;
 }
 

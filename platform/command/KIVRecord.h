@@ -17,17 +17,17 @@ class KIVRecord {
 
   /// The recording or replay that is running; null when there is none, which is the normal case.
   static KIVRecord* GetMain();
-  int IsCapture() const { return !replay_; }
-  int IsReplay() const { return replay_; }
+  int IsCapture() const { return !m_replay; }
+  int IsReplay() const { return m_replay; }
 
   /// Gives the level stored under a key. E_FAIL, and `level` unchanged, when there is none.
   HRESULT GetSoftwareRecordLevel(const char* key, int& level) const;
   HRESULT SetSoftwareRecordLevel(const char* key, int level);
 
  private:
-  KIVRecord* const outer_;
-  const bool replay_;
-  std::map<KIVString, int> levels_;
+  KIVRecord* const m_outer;
+  const bool m_replay;
+  std::map<KIVString, int> m_levels;
 };
 
 /// Exists while a script runs, when no user is there to answer. Then no part-number conflict is

@@ -7,20 +7,20 @@ class KIVGeometryInstance final : public KIVIAccessReferenceObject {
 
  public:
   KIVGeometryInstance(KIVBaseUnknown* geometry, const KIVMathTransformation& transformation)
-      : geometry_(geometry), transformation_(transformation) {}
+      : m_geometry(geometry), m_transformation(transformation) {}
 
-  int IsNull() const override { return geometry_->IsNull(); }
+  int IsNull() const override { return m_geometry->IsNull(); }
 
   HRESULT GetReferenceObject(KIVBaseUnknown_var& object) override {
-    object = IsNull() ? nullptr : geometry_;
+    object = IsNull() ? nullptr : m_geometry;
     return object ? S_OK : E_FAIL;
   }
 
-  KIVMathTransformation GetTransformation() override { return transformation_; }
+  KIVMathTransformation GetTransformation() override { return m_transformation; }
 
  private:
-  const KIVBaseUnknown_var geometry_;
-  const KIVMathTransformation transformation_;
+  const KIVBaseUnknown_var m_geometry;
+  const KIVMathTransformation m_transformation;
 };
 
 KIV_DEFINE_CLASS(KIVGeometryInstance, KIVBaseUnknown, KIVImplementation)

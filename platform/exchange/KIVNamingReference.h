@@ -10,20 +10,20 @@ class KIVNamingReference : public virtual KIVBaseUnknown {
   KIV_CLASS(KIVNamingReference)
 
  public:
-  explicit KIVNamingReference(const KIVUnicodeString& path) : path_(path) {}
-  KIVUnicodeString GetPath() const { return path_; }
+  explicit KIVNamingReference(const KIVUnicodeString& path) : m_path(path) {}
+  KIVUnicodeString GetPath() const { return m_path; }
 
  private:
-  KIVUnicodeString path_;
+  KIVUnicodeString m_path;
 };
 
 /// The text of a KIVNamingReference: "A/B/C/".
 class KIVNamingPrintable {
  public:
-  explicit KIVNamingPrintable(const KIVUnicodeString& path) : path_(path) {}
+  explicit KIVNamingPrintable(const KIVUnicodeString& path) : m_path(path) {}
   /// Makes the reference, which the caller releases.
-  KIVNamingReference* BuildReference() const { return new KIVNamingReference(path_); }
+  KIVNamingReference* BuildReference() const { return new KIVNamingReference(m_path); }
 
  private:
-  KIVUnicodeString path_;
+  KIVUnicodeString m_path;
 };

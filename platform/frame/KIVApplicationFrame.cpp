@@ -23,20 +23,20 @@ class FrameWindow final : public KIVDialog {
 }  // namespace
 
 KIVApplicationFrame::KIVApplicationFrame(const KIVUnicodeString& workshop)
-    : workshop_(workshop),
-      mainWindow_(KIVNew<FrameWindow>(nullptr, "MainWindow")),
-      documentWindow_(KIVNew<FrameWindow>(mainWindow_, "DocumentWindow")),
-      layout_(KIVNew<KIVFrmLayout>()) {
+    : m_workshop(workshop),
+      m_mainWindow(KIVNew<FrameWindow>(nullptr, "MainWindow")),
+      m_documentWindow(KIVNew<FrameWindow>(m_mainWindow, "DocumentWindow")),
+      m_layout(KIVNew<KIVFrmLayout>()) {
   KIVFrameState& state = KIVFrameState::Get();
   KIV_ASSERT(!state.frame);
   state.frame = this;
-  state.layout = layout_;
+  state.layout = m_layout;
 }
 
 KIVApplicationFrame::~KIVApplicationFrame() {
-  const KIVListPtrKIVFrmWindow windows = layout_->GetWindowList();
+  const KIVListPtrKIVFrmWindow windows = m_layout->GetWindowList();
   for (KIVFrmWindow* const window : windows) {
-    if (layout_->GetWindowList().Locate(window)) window->DeleteWindow();
+    if (m_layout->GetWindowList().Locate(window)) window->DeleteWindow();
   }
   KIVFrameState& state = KIVFrameState::Get();
   if (state.frame != this) return;
@@ -49,5 +49,5 @@ KIVApplicationFrame* KIVApplicationFrame::GetFrame() { return KIVFrameState::Get
 
 KIVDialog* KIVApplicationFrame::GetMainWindow() {
   const KIVApplicationFrame* const frame = GetFrame();
-  return frame ? frame->mainWindow_.Get() : nullptr;
+  return frame ? frame->m_mainWindow.Get() : nullptr;
 }

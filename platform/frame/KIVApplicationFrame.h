@@ -20,11 +20,11 @@ class KIVApplicationFrame : public virtual KIVBaseUnknown {
   static KIVApplicationFrame* GetFrame();
   /// The parent for dialogs; null in batch. A dialog may have no parent.
   static KIVDialog* GetMainWindow();
-  KIVDialog* GetDocumentWindow() { return documentWindow_; }
-  KIVUnicodeString GetCurrentWorkshop() const { return workshop_; }
+  KIVDialog* GetDocumentWindow() { return m_documentWindow; }
+  KIVUnicodeString GetCurrentWorkshop() const { return m_workshop; }
 
  private:
-  KIVUnicodeString workshop_;
-  KIVDialog_var mainWindow_, documentWindow_;
-  KIVFrmLayout_var layout_;
+  KIVUnicodeString m_workshop;
+  KIVDialog_var m_mainWindow, m_documentWindow;
+  KIVFrmLayout_var m_layout;
 };

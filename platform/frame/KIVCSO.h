@@ -7,18 +7,18 @@
 /// reference on each.
 class KIVCSO {
  public:
-  int GetSize() const { return elements_.Size(); }
+  int GetSize() const { return m_elements.Size(); }
   /// The element at a position from 1, borrowed; null outside the selection.
   KIVBaseUnknown* operator[](int position) const {
     if (position < 1 || position > GetSize()) return nullptr;
-    return elements_[position];
+    return m_elements[position];
   }
   /// Appends an element; null is ignored.
   void AddElement(KIVBaseUnknown* element) {
-    if (element) elements_.Append(element);
+    if (element) m_elements.Append(element);
   }
-  void Empty() { elements_.RemoveAll(); }
+  void Empty() { m_elements.RemoveAll(); }
 
  private:
-  KIVListValKIVBaseUnknown_var elements_;
+  KIVListValKIVBaseUnknown_var m_elements;
 };

@@ -13,7 +13,7 @@ int KIVDiaNoEngine::GetUndoRedoMode() { return KIVSpecGetUndoRedoMode(); }
 
 bool KIVDiaNoEngine::Empty() {
   KIVListPtrKIVDocument documents;
-  if (!editor_) {
+  if (!m_editor) {
     documents = KIVSession::GetPtrSession()->GetDocuments();
   } else if (KIVDocument* const document = GetDocument()) {
     documents.Append(document);
@@ -38,6 +38,6 @@ HRESULT KIVDiaNoEngine::Redo() {
 }
 
 KIVDocument* KIVDiaNoEngine::GetDocument() const {
-  const KIVFrmEditor* const editor = editor_ ? editor_ : KIVFrmEditor::GetCurrentEditor();
+  const KIVFrmEditor* const editor = m_editor ? m_editor : KIVFrmEditor::GetCurrentEditor();
   return editor ? editor->GetDocument() : nullptr;
 }

@@ -9,7 +9,7 @@ class KIVFrmEditor;
 class KIVDiaNoEngine {
  public:
   /// Undoes in the document of `editor` or, when it is null, in that of the current editor.
-  explicit KIVDiaNoEngine(KIVFrmEditor* editor = nullptr) : editor_(editor) {}
+  explicit KIVDiaNoEngine(KIVFrmEditor* editor = nullptr) : m_editor(editor) {}
   /// The engine of the session; never null, also in batch.
   static KIVDiaNoEngine* GetNoEngine();
 
@@ -25,5 +25,5 @@ class KIVDiaNoEngine {
 
  private:
   KIVDocument* GetDocument() const;
-  KIVFrmEditor* editor_;
+  KIVFrmEditor* m_editor;
 };

@@ -37,7 +37,7 @@ void Forget(KIVDialog* dialog) {
 }  // namespace
 
 KIVDialog::KIVDialog(KIVDialog* parent, const KIVString& name, unsigned style)
-    : KIVCommand(parent, name.c_str()), style_(style) {}
+    : KIVCommand(parent, name.c_str()), m_style(style) {}
 
 KIVDialog::~KIVDialog() { Forget(this); }
 
@@ -49,28 +49,28 @@ int KIVDialog::GetResourceValueFromKey(const char* key, KIVUnicodeString& text) 
 }
 
 KIVUnicodeString KIVDialog::GetTitle() {
-  if (!title_.IsEmpty()) return title_;
+  if (!m_title.IsEmpty()) return m_title;
   KIVUnicodeString title = GetName();
   GetResourceValueFromKey("Title", title);
   return title;
 }
 
 void KIVDialog::SetVisibility(int visibility) {
-  if (std::exchange(visibility_, visibility) == visibility) return;
+  if (std::exchange(m_visibility, visibility) == visibility) return;
   visibility == KIVDlgShow ? OnShow() : Forget(this);
 }
 
 void KIVDialog::Press(KIVNotification* button) {
   const KIVDialog_var keptAlive(this);
   const KIVScopedValue answering(KIVFrameState::Get().answering, true);
-  pressed_ = button;
+  m_pressed = button;
   SetVisibility(KIVDlgHide);
   SendNotification(button);
 }
 
 void KIVDialog::RequestDelayedDestruction() {
   SetVisibility(KIVDlgHide);
-  if (std::exchange(destructionRequested_, true)) return;
+  if (std::exchange(m_destructionRequested, true)) return;
   KIVFrameState::Get().ReleaseLater(KIVBaseUnknown_var::Adopt(this));
 }
 
@@ -81,11 +81,11 @@ void KIVDialog::OnShow() {
   dialogs.open.push_back(this);
   KIVUnicodeString line = GetTitle() + ": " + Describe() + " -> ";
 
-  pressed_ = nullptr;
+  m_pressed = nullptr;
   const Script script = dialogs.TakeScript(GetName());
-  script ? script(*this) : Press(&ok_);
+  script ? script(*this) : Press(&m_ok);
 
-  line += pressed_ == &ok_ ? "OK" : pressed_ == &cancel_ ? "Cancel" : "left open";
+  line += m_pressed == &m_ok ? "OK" : m_pressed == &m_cancel ? "Cancel" : "left open";
   dialogs.shown.Append(line);
   KIVSysLogAbend(line.ConvertToChar());
 }

@@ -17,20 +17,20 @@ class KIVDialog : public KIVCommand {
   KIVDialog(KIVDialog* parent, const KIVString& name, unsigned style = 0);
   ~KIVDialog() override;
 
-  unsigned GetStyle() const { return style_; }
+  unsigned GetStyle() const { return m_style; }
   /// Finds the message of that key in the catalog named after the dialog's class, and returns 1.
   /// Returns 0, and leaves `text` unchanged, when there is none.
   int GetResourceValueFromKey(const char* key, KIVUnicodeString& text);
-  void SetTitle(const KIVUnicodeString& title) { title_ = title; }
+  void SetTitle(const KIVUnicodeString& title) { m_title = title; }
   /// The title given to SetTitle; else the message with the key "Title"; else the name.
   KIVUnicodeString GetTitle();
 
   void SetVisibility(int visibility);
-  int GetVisibility() const { return visibility_; }
+  int GetVisibility() const { return m_visibility; }
 
   // The notifications that the buttons send, borrowed. Listen to them with WatchNotification.
-  KIVNotification* GetOkNotification() { return &ok_; }
-  KIVNotification* GetCancelNotification() { return &cancel_; }
+  KIVNotification* GetOkNotification() { return &m_ok; }
+  KIVNotification* GetCancelNotification() { return &m_cancel; }
   /// Presses a button as a user would: sends its notification and hides the dialog.
   void Press(KIVNotification* button);
 
@@ -47,10 +47,10 @@ class KIVDialog : public KIVCommand {
   virtual KIVUnicodeString Describe() { return {}; }
 
  private:
-  unsigned style_;
-  KIVUnicodeString title_;
-  int visibility_ = KIVDlgHide;
-  KIVNotification ok_, cancel_;
-  const KIVNotification* pressed_ = nullptr;
-  bool destructionRequested_ = false;
+  unsigned m_style;
+  KIVUnicodeString m_title;
+  int m_visibility = KIVDlgHide;
+  KIVNotification m_ok, m_cancel;
+  const KIVNotification* m_pressed = nullptr;
+  bool m_destructionRequested = false;
 };

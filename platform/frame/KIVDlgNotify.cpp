@@ -18,5 +18,5 @@ KIVUnicodeString KIVDlgNotify::Describe() {
   const char* const kind = GetStyle() & Information ? "[information] "
                            : GetStyle() & Warning   ? "[warning] "
                                                     : "[error] ";
-  return kind + text_;
+  return kind + m_text;
 }

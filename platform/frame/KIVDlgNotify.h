@@ -15,8 +15,8 @@ class KIVDlgNotify : public KIVDialog {
   KIVDlgNotify(KIVDialog* parent, const KIVString& name, unsigned style = 0x4100200)
       : KIVDialog(parent, name, style) {}
 
-  void SetText(const KIVUnicodeString& text) { text_ = text; }
-  const KIVUnicodeString& GetText() const { return text_; }
+  void SetText(const KIVUnicodeString& text) { m_text = text; }
+  const KIVUnicodeString& GetText() const { return m_text; }
   /// Shows the box, and returns 1 once it is closed. When no script presses OK, it is pressed at
   /// once.
   int DisplayBlocked(const KIVUnicodeString& text, const KIVUnicodeString& title);
@@ -25,5 +25,5 @@ class KIVDlgNotify : public KIVDialog {
   KIVUnicodeString Describe() override;
 
  private:
-  KIVUnicodeString text_;
+  KIVUnicodeString m_text;
 };

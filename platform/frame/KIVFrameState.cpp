@@ -12,10 +12,10 @@ void KIVFrameState::BeforeSessionEnds() {
 }
 
 void KIVFrameState::ReleaseLater(KIVBaseUnknown_var object) {
-  toRelease_.push_back(std::move(object));
+  m_toRelease.push_back(std::move(object));
   KIVApplication* const application = KIVApplication::MainApplication();
   if (!application) return;
-  application->Subscribe(KIVTransactionEnd, &subscriber_, nullptr,
+  application->Subscribe(KIVTransactionEnd, &m_subscriber, nullptr,
                          [](KIVCommand* who, int event, void*) {
                            if (Get().answering) return;
                            KIVApplication::MainApplication()->RemoveSubscribe(event, who);
@@ -24,4 +24,4 @@ void KIVFrameState::ReleaseLater(KIVBaseUnknown_var object) {
 }
 
 // The list is emptied first, since the end of an object may add others to it.
-void KIVFrameState::ReleaseNow() { std::exchange(toRelease_, {}); }
+void KIVFrameState::ReleaseNow() { std::exchange(m_toRelease, {}); }

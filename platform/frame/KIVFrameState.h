@@ -25,6 +25,6 @@ struct KIVFrameState {
  private:
   void ReleaseNow();
 
-  KIVCommand subscriber_;
-  std::vector<KIVBaseUnknown_var> toRelease_;
+  KIVCommand m_subscriber;
+  std::vector<KIVBaseUnknown_var> m_toRelease;
 };

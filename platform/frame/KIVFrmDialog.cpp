@@ -12,9 +12,9 @@ void Join(KIVUnicodeString& text, const char* separator, const KIVUnicodeString&
 }  // namespace
 
 KIVDlgWidget::KIVDlgWidget(KIVFrmDialog* dialog, const KIVString& name)
-    : dialog_(dialog), name_(name) {
+    : m_dialog(dialog), m_name(name) {
   KIV_ASSERT(dialog);
-  dialog->widgets_.emplace_back(this);
+  dialog->m_widgets.emplace_back(this);
 }
 
 KIVUnicodeString KIVDlgLabel::Describe() const {
@@ -27,38 +27,38 @@ KIVUnicodeString KIVDlgLabel::Describe() const {
 
 void KIVDlgMultiList::SetColumnItem(int column, const KIVUnicodeString& text) {
   if (column < 0) return;
-  if (std::ssize(columns_) <= column) columns_.resize(column + 1);
-  columns_[column].push_back(text);
-  if (selected_.size() < columns_[column].size()) selected_.push_back(false);
+  if (std::ssize(m_columns) <= column) m_columns.resize(column + 1);
+  m_columns[column].push_back(text);
+  if (m_selected.size() < m_columns[column].size()) m_selected.push_back(false);
 }
 
 KIVUnicodeString KIVDlgMultiList::GetColumnItem(int column, int row) const {
-  if (column < 0 || column >= std::ssize(columns_)) return "";
-  return row >= 0 && row < std::ssize(columns_[column]) ? columns_[column][row] : "";
+  if (column < 0 || column >= std::ssize(m_columns)) return "";
+  return row >= 0 && row < std::ssize(m_columns[column]) ? m_columns[column][row] : "";
 }
 
-void KIVDlgMultiList::SelectAll() { selected_.assign(selected_.size(), true); }
+void KIVDlgMultiList::SelectAll() { m_selected.assign(m_selected.size(), true); }
 
 void KIVDlgMultiList::SetSelection(const KIVRawCollint& rows) {
-  selected_.assign(selected_.size(), false);
+  m_selected.assign(m_selected.size(), false);
   for (const int row : rows) {
-    if (row >= 0 && row < GetLineCount()) selected_[row] = true;
+    if (row >= 0 && row < GetLineCount()) m_selected[row] = true;
   }
 }
 
 void KIVDlgMultiList::GetSelection(KIVRawCollint& rows) const {
   rows.RemoveAll();
   for (int row = 0; row < GetLineCount(); ++row) {
-    if (selected_[row]) rows.Append(row);
+    if (m_selected[row]) rows.Append(row);
   }
 }
 
 KIVUnicodeString KIVDlgMultiList::Describe() const {
   KIVUnicodeString table;
-  for (const KIVUnicodeString& title : titles_) Join(table, " | ", title);
+  for (const KIVUnicodeString& title : m_titles) Join(table, " | ", title);
   for (int row = 0; row < GetLineCount(); ++row) {
     KIVUnicodeString cells;
-    for (int column = 0; column < std::ssize(columns_); ++column) {
+    for (int column = 0; column < std::ssize(m_columns); ++column) {
       cells += (column ? " | " : "") + GetColumnItem(column, row);
     }
     Join(table, "; ", cells);
@@ -67,7 +67,7 @@ KIVUnicodeString KIVDlgMultiList::Describe() const {
 }
 
 KIVDlgMultiList* KIVFrmDialog::FindList(const KIVString& name) {
-  for (const auto& widget : widgets_) {
+  for (const auto& widget : m_widgets) {
     auto* const list = dynamic_cast<KIVDlgMultiList*>(widget.get());
     if (list && list->GetName() == name) return list;
   }
@@ -76,6 +76,6 @@ KIVDlgMultiList* KIVFrmDialog::FindList(const KIVString& name) {
 
 KIVUnicodeString KIVFrmDialog::Describe() {
   KIVUnicodeString text;
-  for (const auto& widget : widgets_) Join(text, " ", widget->Describe());
+  for (const auto& widget : m_widgets) Join(text, " ", widget->Describe());
   return text;
 }

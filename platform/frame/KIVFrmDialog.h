@@ -12,19 +12,19 @@ KIV_DECLARE(KIVFrmDialog)
 class KIVDlgWidget {
  public:
   virtual ~KIVDlgWidget() = default;
-  const KIVString& GetName() const { return name_; }
+  const KIVString& GetName() const { return m_name; }
   /// What the widget shows, for the log.
   virtual KIVUnicodeString Describe() const { return {}; }
 
  protected:
   KIVDlgWidget(KIVFrmDialog* dialog, const KIVString& name);
   KIVDlgWidget(const KIVDlgWidget* parent, const KIVString& name)
-      : KIVDlgWidget(parent->dialog_, name) {}
-  KIVFrmDialog& GetDialog() const { return *dialog_; }
+      : KIVDlgWidget(parent->m_dialog, name) {}
+  KIVFrmDialog& GetDialog() const { return *m_dialog; }
 
  private:
-  KIVFrmDialog* dialog_;
-  KIVString name_;
+  KIVFrmDialog* m_dialog;
+  KIVString m_name;
 };
 
 /// A widget that groups other widgets.
@@ -46,12 +46,12 @@ class KIVDlgMultiList : public KIVDlgWidget {
  public:
   KIVDlgMultiList(KIVDlgFrame* parent, const KIVString& name) : KIVDlgWidget(parent, name) {}
 
-  void SetColumnTitles(const KIVListValKIVUnicodeString& titles) { titles_ = titles; }
+  void SetColumnTitles(const KIVListValKIVUnicodeString& titles) { m_titles = titles; }
   /// Writes a text into the first free row of that column.
   void SetColumnItem(int column, const KIVUnicodeString& text);
   /// The text of a cell; empty outside the table.
   KIVUnicodeString GetColumnItem(int column, int row) const;
-  int GetLineCount() const { return static_cast<int>(selected_.size()); }
+  int GetLineCount() const { return static_cast<int>(m_selected.size()); }
 
   void SelectAll();
   /// Selects these rows and no others. Rows that the table does not have are ignored.
@@ -62,9 +62,9 @@ class KIVDlgMultiList : public KIVDlgWidget {
   KIVUnicodeString Describe() const override;
 
  private:
-  KIVListValKIVUnicodeString titles_;
-  std::vector<std::vector<KIVUnicodeString>> columns_;
-  std::vector<bool> selected_;  // one entry for each row
+  KIVListValKIVUnicodeString m_titles;
+  std::vector<std::vector<KIVUnicodeString>> m_columns;
+  std::vector<bool> m_selected;  // one entry for each row
 };
 
 /// A dialog with widgets, an OK and a Cancel button.
@@ -74,10 +74,10 @@ class KIVFrmDialog : public KIVDialog {
  public:
   using KIVDialog::KIVDialog;
 
-  void SetOKTitle(const KIVUnicodeString& title) { okTitle_ = title; }
-  const KIVUnicodeString& GetOKTitle() const { return okTitle_; }
-  void SetCancelTitle(const KIVUnicodeString& title) { cancelTitle_ = title; }
-  const KIVUnicodeString& GetCancelTitle() const { return cancelTitle_; }
+  void SetOKTitle(const KIVUnicodeString& title) { m_okTitle = title; }
+  const KIVUnicodeString& GetOKTitle() const { return m_okTitle; }
+  void SetCancelTitle(const KIVUnicodeString& title) { m_cancelTitle = title; }
+  const KIVUnicodeString& GetCancelTitle() const { return m_cancelTitle; }
   /// The table of that name; null when the dialog has none.
   KIVDlgMultiList* FindList(const KIVString& name);
 
@@ -86,7 +86,7 @@ class KIVFrmDialog : public KIVDialog {
 
  private:
   friend class KIVDlgWidget;
-  std::vector<std::unique_ptr<KIVDlgWidget>> widgets_;
-  KIVUnicodeString okTitle_ = "OK";
-  KIVUnicodeString cancelTitle_ = "Cancel";
+  std::vector<std::unique_ptr<KIVDlgWidget>> m_widgets;
+  KIVUnicodeString m_okTitle = "OK";
+  KIVUnicodeString m_cancelTitle = "Cancel";
 };

@@ -41,7 +41,7 @@ void RedrawNodes(const KIVPathElement& path) {
 
 }  // namespace
 
-KIVFrmEditor::KIVFrmEditor(KIVDocument* document) : document_(document), use_(document) {
+KIVFrmEditor::KIVFrmEditor(KIVDocument* document) : m_document(document), m_use(document) {
   KIVFrameState::Get().editors.emplace_back(this);
 }
 
@@ -50,44 +50,44 @@ KIVFrmEditor::~KIVFrmEditor() = default;
 KIVFrmEditor* KIVFrmEditor::GetCurrentEditor() { return KIVFrameState::Get().currentEditor; }
 
 KIVDocument* KIVFrmEditor::GetDocument() const {
-  return document_ && !document_->IsNull() ? document_.Get() : nullptr;
+  return m_document && !m_document->IsNull() ? m_document.Get() : nullptr;
 }
 
 void KIVFrmEditor::SetUIActiveObject(const KIVPathElement& path) {
   const KIVFrmEditor_var keptAlive(this);
-  RedrawNodes(uiActive_);
-  uiActive_ = path;
-  RedrawNodes(uiActive_);
+  RedrawNodes(m_uiActive);
+  m_uiActive = path;
+  RedrawNodes(m_uiActive);
   PublishOnLayout(UIACTIVEOBJECT_CHANGED, this);
   Publish(this, UIACTIVEOBJECT_CHANGECOMPLETED, this);
 }
 
 void KIVFrmEditor::SetDocumentName(const KIVUnicodeString& name) {
-  for (KIVFrmWindow* const window : windows_) window->SetBaseName(name);
+  for (KIVFrmWindow* const window : m_windows) window->SetBaseName(name);
 }
 
 void KIVFrmEditor::Activate() {
   KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout();
-  if (!layout || closed_) return;
-  if (!windows_.IsEmpty()) layout->SetCurrentWindow(windows_[1]);
+  if (!layout || m_closed) return;
+  if (!m_windows.IsEmpty()) layout->SetCurrentWindow(m_windows[1]);
   SetCurrent(this);
 }
 
 void KIVFrmEditor::Close() {
-  if (std::exchange(closed_, true)) return;
+  if (std::exchange(m_closed, true)) return;
   const KIVFrmEditor_var keptAlive(this);
-  const std::vector<KIVFrmWindow_var> windows(windows_.begin(), windows_.end());
+  const std::vector<KIVFrmWindow_var> windows(m_windows.begin(), m_windows.end());
   for (const KIVFrmWindow_var& window : windows) window->DeleteWindow();
   if (GetCurrentEditor() == this) SetCurrent(nullptr);
-  selection_.Empty();
-  uiActive_ = KIVPathElement();
-  use_.reset();
+  m_selection.Empty();
+  m_uiActive = KIVPathElement();
+  m_use.reset();
   std::erase(KIVFrameState::Get().editors, keptAlive);
   PublishOnLayout(EDITOR_CLOSE_ENDED, this);
 }
 
 void KIVFrmEditor::SetCurrent(KIVFrmEditor* editor) {
-  if (editor && editor->closed_) editor = nullptr;
+  if (editor && editor->m_closed) editor = nullptr;
   KIVFrmEditor* const former = std::exchange(KIVFrameState::Get().currentEditor, editor);
   if (former == editor) return;
   if (former) PublishOnLayout(EDITOR_DEACTIVATED, former);

@@ -54,21 +54,21 @@ class KIVFrmEditor : public virtual KIVBaseUnknown {
   KIVDocument* GetDocument() const;
   /// The path of the object that is being edited. At first that is the model of the editor's first
   /// window; without a window the path is empty. Copy the path to walk it with its cursor.
-  const KIVPathElement& GetUIActiveObject() const { return uiActive_; }
+  const KIVPathElement& GetUIActiveObject() const { return m_uiActive; }
   /// Sets the object that is being edited. Sends both UIACTIVEOBJECT events, even if the path is
   /// the same as before, and redraws the nodes of the old and the new object.
   void SetUIActiveObject(const KIVPathElement& path);
-  KIVCSO* GetCSO() { return &selection_; }
-  KIVDiaNoEngine* GetNoEngine() { return &history_; }
+  KIVCSO* GetCSO() { return &m_selection; }
+  KIVDiaNoEngine* GetNoEngine() { return &m_history; }
   /// Gives the editor's windows a new title, after the document has got a new name.
   void SetDocumentName(const KIVUnicodeString& name);
 
   // An editor with a drop source lets objects be dragged from it; one with a drop target lets them
   // be dropped on it. The editor takes a reference on both.
-  void SetDropSource(KIVCCPDropSource* source) { dropSource_ = source; }
-  KIVCCPDropSource* GetDropSource() const { return dropSource_; }
-  void SetDropTarget(KIVCCPDropTarget* target) { dropTarget_ = target; }
-  KIVCCPDropTarget* GetDropTarget() const { return dropTarget_; }
+  void SetDropSource(KIVCCPDropSource* source) { m_dropSource = source; }
+  KIVCCPDropSource* GetDropSource() const { return m_dropSource; }
+  void SetDropTarget(KIVCCPDropTarget* target) { m_dropTarget = target; }
+  KIVCCPDropTarget* GetDropTarget() const { return m_dropTarget; }
 
   /// Makes this the current editor and brings its first window to the front. Does nothing without a
   /// frame.
@@ -85,15 +85,15 @@ class KIVFrmEditor : public virtual KIVBaseUnknown {
   friend class KIVFrmWindow;
   static void SetCurrent(KIVFrmEditor* editor);
 
-  KIVDocument_var document_;
-  std::optional<KIVDocumentInUse> use_;  // keeps the document in use until the editor is closed
-  KIVListPtrKIVFrmWindow windows_;
-  KIVPathElement uiActive_;
-  KIVCSO selection_;
-  KIVDiaNoEngine history_{this};
-  KIVCCPDropSource_var dropSource_;
-  KIVCCPDropTarget_var dropTarget_;
-  bool closed_ = false;
+  KIVDocument_var m_document;
+  std::optional<KIVDocumentInUse> m_use;  // keeps the document in use until the editor is closed
+  KIVListPtrKIVFrmWindow m_windows;
+  KIVPathElement m_uiActive;
+  KIVCSO m_selection;
+  KIVDiaNoEngine m_history{this};
+  KIVCCPDropSource_var m_dropSource;
+  KIVCCPDropTarget_var m_dropTarget;
+  bool m_closed = false;
 };
 
 /// The editor of a document with a tree and a 3D view.

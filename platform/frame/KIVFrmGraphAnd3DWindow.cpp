@@ -6,10 +6,10 @@ KIV_DEFINE_CLASS(KIVFrmNavigGraphicWindow, KIVFrmWindow, KIVImplementation)
 KIV_DEFINE_CLASS(KIVFrmGraphAnd3DWindow, KIVFrmNavigGraphicWindow, KIVImplementation)
 
 KIVFrmNavigGraphicWindow::KIVFrmNavigGraphicWindow(const KIVString& name, KIVFrmEditor* editor)
-    : KIVFrmWindow(name, editor), viewer_(KIVNew<KIV3DViewer>()) {}
+    : KIVFrmWindow(name, editor), m_viewer(KIVNew<KIV3DViewer>()) {}
 
 void KIVFrmNavigGraphicWindow::DeleteWindow() {
-  box_.RemoveAllRoots();
+  m_box.RemoveAllRoots();
   if (KIVVisManager* const manager = KIVVisManager::GetVisManager())
     manager->Detach(GetViewpoint());
   KIVFrmWindow::DeleteWindow();
@@ -18,7 +18,7 @@ void KIVFrmNavigGraphicWindow::DeleteWindow() {
 KIVFrmGraphAnd3DWindow::KIVFrmGraphAnd3DWindow(const KIVString& name,
                                                const KIVBaseUnknown_var& model,
                                                KIVFrmEditor* editor)
-    : KIVFrmNavigGraphicWindow(name, editor), model_(model) {
+    : KIVFrmNavigGraphicWindow(name, editor), m_model(model) {
   GetGraphViewer()->AddRoot(model);
   if (KIVVisManager* const manager = KIVVisManager::GetVisManager()) {
     KIVPathElement root(model);
@@ -29,7 +29,7 @@ KIVFrmGraphAnd3DWindow::KIVFrmGraphAnd3DWindow(const KIVString& name,
 }
 
 KIVFrmWindow* KIVFrmGraphAnd3DWindow::DuplicateWindow() {
-  KIVFrmWindow* const copy = new KIVFrmGraphAnd3DWindow(GetName(), model_, GetEditor());
+  KIVFrmWindow* const copy = new KIVFrmGraphAnd3DWindow(GetName(), m_model, GetEditor());
   InitDuplicatedWindow(copy);
   return copy;
 }

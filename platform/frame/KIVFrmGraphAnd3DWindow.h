@@ -11,18 +11,18 @@ class KIVFrmNavigGraphicWindow : public KIVFrmWindow {
   KIV_CLASS(KIVFrmNavigGraphicWindow)
 
  public:
-  KIVNavigBox* GetGraphViewer() override { return &box_; }
-  KIVBaseUnknown* GetGraphicViewer() override { return viewer_; }
+  KIVNavigBox* GetGraphViewer() override { return &m_box; }
+  KIVBaseUnknown* GetGraphicViewer() override { return m_viewer; }
   /// Closes the window, and empties its tree and its viewer.
   void DeleteWindow() override;
 
  protected:
   KIVFrmNavigGraphicWindow(const KIVString& name, KIVFrmEditor* editor);
-  KIV3DViewpoint* GetViewpoint() { return viewer_->GetMainViewpoint(); }
+  KIV3DViewpoint* GetViewpoint() { return m_viewer->GetMainViewpoint(); }
 
  private:
-  KIVNavigBox box_;
-  KIV3DViewer_var viewer_;
+  KIVNavigBox m_box;
+  KIV3DViewer_var m_viewer;
 };
 
 /// A window that shows one model, as the root of its tree and in its 3D viewer. For a product use
@@ -36,7 +36,7 @@ class KIVFrmGraphAnd3DWindow : public KIVFrmNavigGraphicWindow {
   KIVFrmGraphAnd3DWindow(const KIVString& name, const KIVBaseUnknown_var& model,
                          KIVFrmEditor* editor);
 
-  KIVBaseUnknown* GetModel() const { return model_; }
+  KIVBaseUnknown* GetModel() const { return m_model; }
   KIVFrmWindow* DuplicateWindow() override;
   /// Gives the copy the title, the projection and the tree settings of this window.
   void InitDuplicatedWindow(KIVFrmWindow* copy);
@@ -44,5 +44,5 @@ class KIVFrmGraphAnd3DWindow : public KIVFrmNavigGraphicWindow {
   virtual int IsLowlightModeOn() { return 0; }
 
  private:
-  KIVBaseUnknown_var model_;
+  KIVBaseUnknown_var m_model;
 };

@@ -9,21 +9,21 @@ KIV_DEFINE_CLASS(KIVFrmLayout, KIVBaseUnknown, KIVImplementation)
 KIVFrmLayout* KIVFrmLayout::GetCurrentLayout() { return KIVFrameState::Get().layout; }
 
 void KIVFrmLayout::SetCurrentWindow(KIVFrmWindow* window) {
-  if (!windows_.Locate(window)) return;
-  current_ = window;
+  if (!m_windows.Locate(window)) return;
+  m_current = window;
   KIVFrmEditor::SetCurrent(window->GetEditor());
 }
 
 void KIVFrmLayout::Add(KIVFrmWindow& window) {
   window.AddRef();
-  windows_.Append(&window);
+  m_windows.Append(&window);
   SetCurrentWindow(&window);
 }
 
 void KIVFrmLayout::Remove(KIVFrmWindow& window) {
-  if (!windows_.RemoveValue(&window)) return;
+  if (!m_windows.RemoveValue(&window)) return;
   KIVFrameState::Get().ReleaseLater(KIVBaseUnknown_var::Adopt(&window));
-  if (current_ != &window) return;
-  current_ = windows_.IsEmpty() ? nullptr : windows_[windows_.Size()];
-  KIVFrmEditor::SetCurrent(current_ ? current_->GetEditor() : nullptr);
+  if (m_current != &window) return;
+  m_current = m_windows.IsEmpty() ? nullptr : m_windows[m_windows.Size()];
+  KIVFrmEditor::SetCurrent(m_current ? m_current->GetEditor() : nullptr);
 }

@@ -16,9 +16,9 @@ class KIVFrmLayout : public virtual KIVBaseUnknown {
   static KIVFrmLayout* GetCurrentLayout();
 
   /// The open windows, in the order in which they were opened.
-  const KIVListPtrKIVFrmWindow& GetWindowList() const { return windows_; }
+  const KIVListPtrKIVFrmWindow& GetWindowList() const { return m_windows; }
   /// The window in front; null when there is none. A window that opens becomes the current one.
-  KIVFrmWindow* GetCurrentWindow() const { return current_; }
+  KIVFrmWindow* GetCurrentWindow() const { return m_current; }
   /// Brings an open window to the front, which makes its editor the current one.
   void SetCurrentWindow(KIVFrmWindow* window);
 
@@ -27,6 +27,6 @@ class KIVFrmLayout : public virtual KIVBaseUnknown {
   void Add(KIVFrmWindow& window);
   void Remove(KIVFrmWindow& window);
 
-  KIVListPtrKIVFrmWindow windows_;
-  KIVFrmWindow* current_ = nullptr;
+  KIVListPtrKIVFrmWindow m_windows;
+  KIVFrmWindow* m_current = nullptr;
 };

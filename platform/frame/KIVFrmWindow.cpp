@@ -8,19 +8,19 @@
 KIV_DEFINE_CLASS(KIVFrmWindow, KIVDialog, KIVImplementation)
 
 KIVFrmWindow::KIVFrmWindow(const KIVString& name, KIVFrmEditor* editor)
-    : KIVDialog(KIVApplicationFrame::GetMainWindow(), name), editor_(editor) {
+    : KIVDialog(KIVApplicationFrame::GetMainWindow(), name), m_editor(editor) {
   if (editor && editor->GetDocument()) SetBaseName(editor->GetDocument()->displayName());
 }
 
 KIVFrmWindow::~KIVFrmWindow() {
-  if (editor_) editor_->windows_.RemoveValue(this);
+  if (m_editor) m_editor->m_windows.RemoveValue(this);
 }
 
 void KIVFrmWindow::Open(KIVBaseUnknown* model) {
   SetVisibility(KIVDlgShow);
-  if (editor_) {
-    editor_->windows_.Append(this);
-    if (editor_->uiActive_.GetSize() == 0) editor_->uiActive_.AddChildElement(model);
+  if (m_editor) {
+    m_editor->m_windows.Append(this);
+    if (m_editor->m_uiActive.GetSize() == 0) m_editor->m_uiActive.AddChildElement(model);
   }
   if (KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) layout->Add(*this);
 }
@@ -28,7 +28,7 @@ void KIVFrmWindow::Open(KIVBaseUnknown* model) {
 void KIVFrmWindow::DeleteWindow() {
   SetVisibility(KIVDlgHide);
   if (KIVFrmLayout* const layout = KIVFrmLayout::GetCurrentLayout()) layout->Remove(*this);
-  if (editor_ && editor_->windows_.RemoveValue(this) && editor_->windows_.IsEmpty()) {
-    editor_->Close();
+  if (m_editor && m_editor->m_windows.RemoveValue(this) && m_editor->m_windows.IsEmpty()) {
+    m_editor->Close();
   }
 }

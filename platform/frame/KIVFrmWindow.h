@@ -15,7 +15,7 @@ class KIVFrmWindow : public KIVDialog {
   ~KIVFrmWindow() override;
 
   /// The editor; valid as long as the window object exists, also after DeleteWindow.
-  KIVFrmEditor* GetEditor() const { return editor_; }
+  KIVFrmEditor* GetEditor() const { return m_editor; }
   /// The title; at first the name under which the editor's document is displayed.
   KIVUnicodeString GetBaseName() { return GetTitle(); }
   void SetBaseName(const KIVUnicodeString& name) { SetTitle(name); }
@@ -39,5 +39,5 @@ class KIVFrmWindow : public KIVDialog {
   void OnShow() override {}
 
  private:
-  KIVFrmEditor_var editor_;
+  KIVFrmEditor_var m_editor;
 };

@@ -16,40 +16,40 @@ namespace {
 class Collector final : public KIVVisitorAdapter {
  public:
   Collector(const char* interfaceName, KIVListValKIVISpecObject_var& found)
-      : wanted_(interfaceName ? KIVMetaClass::Find(interfaceName) : nullptr), found_(found) {}
+      : m_wanted(interfaceName ? KIVMetaClass::Find(interfaceName) : nullptr), m_found(found) {}
 
   HRESULT Visit(const KIVBaseUnknown_var& object) override {
     const KIVISpecObject_var feature(object);
-    if (feature && (!wanted_ || feature->Answers(wanted_))) found_.Append(feature);
+    if (feature && (!m_wanted || feature->Answers(m_wanted))) m_found.Append(feature);
     return S_OK;
   }
 
  private:
-  const KIVMetaClass* const wanted_;
-  KIVListValKIVISpecObject_var& found_;
+  const KIVMetaClass* const m_wanted;
+  KIVListValKIVISpecObject_var& m_found;
 };
 
 /// Calls a visitor with a publisher's children and, where the visitor agrees, with their children.
 /// Remembers the first failure.
 class Descent final : public KIVVisitorAdapter {
  public:
-  explicit Descent(KIVIVisitor& visitor) : visitor_(visitor) {}
+  explicit Descent(KIVIVisitor& visitor) : m_visitor(visitor) {}
 
   HRESULT Visit(const KIVBaseUnknown_var& object) override {
-    if (SUCCEEDED(status_)) status_ = visitor_.Visit(object);
+    if (SUCCEEDED(m_status)) m_status = m_visitor.Visit(object);
     const KIVIParmPublisher_var publisher(object);
-    if (SUCCEEDED(status_) && publisher &&
-        SUCCEEDED(visitor_.VisitPublisherForRecursion(publisher)) &&
-        entered_.insert(object).second) {
+    if (SUCCEEDED(m_status) && publisher &&
+        SUCCEEDED(m_visitor.VisitPublisherForRecursion(publisher)) &&
+        m_entered.insert(object).second) {
       publisher->VisitChildren(this, 0);
     }
-    return status_;
+    return m_status;
   }
 
  private:
-  KIVIVisitor& visitor_;
-  HRESULT status_ = S_OK;
-  std::unordered_set<KIVBaseUnknown_var> entered_;
+  KIVIVisitor& m_visitor;
+  HRESULT m_status = S_OK;
+  std::unordered_set<KIVBaseUnknown_var> m_entered;
 };
 
 }  // namespace

@@ -48,38 +48,38 @@ class KIVCkeBoundParm final : public KIVCkeParm {
 
  public:
   KIVCkeBoundParm(const KIVISpecAttrAccess_var& feature, KIVISpecAttrKey* key)
-      : place_{feature, key} {}
+      : m_place{feature, key} {}
 
   ~KIVCkeBoundParm() override {
     BoundParms* const table = KIVExistingSessionState<BoundParms>();
     if (!table) return;
-    const auto entry = table->alive.find({place_.feature.GetComponent(), place_.key});
+    const auto entry = table->alive.find({m_place.feature.GetComponent(), m_place.key});
     if (entry != table->alive.end() && entry->second == this) table->alive.erase(entry);
   }
 
-  int IsNull() const override { return place_.feature->IsNull(); }
-  KIVUnicodeString Name() override { return place_.key->GetName(); }
-  KIVBaseUnknown* GetPublisher() override { return place_.feature.GetComponent(); }
-  Place GetPlace() override { return place_; }
-  KIVISpecObject_var GetFather() override { return place_.feature; }
+  int IsNull() const override { return m_place.feature->IsNull(); }
+  KIVUnicodeString Name() override { return m_place.key->GetName(); }
+  KIVBaseUnknown* GetPublisher() override { return m_place.feature.GetComponent(); }
+  Place GetPlace() override { return m_place; }
+  KIVISpecObject_var GetFather() override { return m_place.feature; }
 
  private:
-  KIVCkeType& GetType() override { return KIVCkeType::Basic(*ContentOf(place_.key)); }
+  KIVCkeType& GetType() override { return KIVCkeType::Basic(*ContentOf(m_place.key)); }
 
   const EventNames& Events() override {
     // The names last as long as the process, as the attribute keys do.
     static auto& byKey = *new std::unordered_map<const KIVISpecAttrKey*, EventNames>;
-    const auto [entry, isNew] = byKey.try_emplace(place_.key);
+    const auto [entry, isNew] = byKey.try_emplace(m_place.key);
     EventNames& names = entry->second;
     if (isNew) {
       for (KIVString* name : {&names.value, &names.rename, &names.remove}) {
-        name->append(":").append(place_.key->GetName());
+        name->append(":").append(m_place.key->GetName());
       }
     }
     return names;
   }
 
-  const Place place_;
+  const Place m_place;
 };
 
 KIV_DEFINE_CLASS(KIVCkeBoundParm, KIVCkeParm, KIVImplementation)

@@ -55,11 +55,11 @@ HRESULT KIVCkeInstanceAdapter::ListSupportedTypes(KIVListValKIVIType_var& types)
 }
 
 HRESULT KIVCkeInstanceAdapter::AddInstanceListener(KIVIInstanceListener* listener) {
-  return listeners_.Add(listener);
+  return m_listeners.Add(listener);
 }
 
 HRESULT KIVCkeInstanceAdapter::RemoveInstanceListener(KIVIInstanceListener* listener) {
-  return listeners_.Remove(listener);
+  return m_listeners.Remove(listener);
 }
 
 HRESULT KIVCkeInstanceAdapter::AdviseAttributeChanged(const KIVUnicodeString& name,
@@ -103,7 +103,7 @@ HRESULT KIVCkeInstanceAdapter::List(KIVListValKIVAttributeInfos* attributes,
 HRESULT KIVCkeInstanceAdapter::ChangeComponentState(int from, int to, const void* context) {
   // A listener may hold a reference on this instance, which holds one on the listener: neither
   // would ever end.
-  if (to == KIVComponentGone) listeners_.Clear();
+  if (to == KIVComponentGone) m_listeners.Clear();
   return KIVBaseUnknown::ChangeComponentState(from, to, context);
 }
 
@@ -123,7 +123,7 @@ HRESULT KIVCkeInstanceAdapter::SetValueThroughAccess(const KIVUnicodeString& nam
 }
 
 KIVListValKIVIInstanceListener_var KIVCkeInstanceAdapter::ListListeners() {
-  KIVListValKIVIInstanceListener_var listeners = listeners_.List();
+  KIVListValKIVIInstanceListener_var listeners = m_listeners.List();
   KIVListValKIVIType_var types(/*capacity=*/4);
   if (FAILED(ListSupportedTypes(types))) return listeners;
   KIVIType* before = nullptr;

@@ -43,5 +43,5 @@ class KIVCkeInstanceAdapter : public KIVCkeBasicAdapter,
  private:
   KIVListValKIVIInstanceListener_var ListListeners();
 
-  KIVInstanceListeners listeners_;
+  KIVInstanceListeners m_listeners;
 };

@@ -19,9 +19,9 @@ namespace {
 class ParameterSearch final : public KIVVisitorAdapter {
  public:
   ParameterSearch(const KIVBaseUnknown* object, const KIVUnicodeString& name)
-      : top_(object), name_(name) {
-    if (top_) {
-      waiting_.push_back(top_);
+      : m_top(object), m_name(name) {
+    if (m_top) {
+      m_waiting.push_back(m_top);
     } else if (const KIVIDocRoots_var document(object); document) {
       const std::unique_ptr<KIVListValKIVBaseUnknown_var> roots(document->GiveDocRoots());
       for (int i = 1; roots && i <= roots->Size(); ++i) Enqueue((*roots)[i]);
@@ -29,22 +29,22 @@ class ParameterSearch final : public KIVVisitorAdapter {
   }
 
   KIVICkeParm_var Run() {
-    for (; !found_ && !waiting_.empty(); waiting_.pop_front()) {
-      waiting_.front()->VisitChildren(this, 0);
+    for (; !m_found && !m_waiting.empty(); m_waiting.pop_front()) {
+      m_waiting.front()->VisitChildren(this, 0);
     }
-    return found_ ? found_ : sameProperty_;
+    return m_found ? m_found : m_sameProperty;
   }
 
   HRESULT Visit(const KIVBaseUnknown_var& child) override {
-    if (found_) return S_FALSE;
+    if (m_found) return S_FALSE;
     const KIVICkeParm_var parameter(child);
     if (!parameter) {
       Enqueue(child);
       return S_OK;
     }
-    const KIVUnicodeString name = parameter->RelativeName(top_);
-    if (name == name_) found_ = parameter;
-    if (!sameProperty_ && IsSameProperty(name)) sameProperty_ = parameter;
+    const KIVUnicodeString name = parameter->RelativeName(m_top);
+    if (name == m_name) m_found = parameter;
+    if (!m_sameProperty && IsSameProperty(name)) m_sameProperty = parameter;
     return S_OK;
   }
 
@@ -56,14 +56,14 @@ class ParameterSearch final : public KIVVisitorAdapter {
       const KIVISpecObject_var reference = feature->GetStartUp();
       if (reference && FAILED(KIVSpecIsAStartUp(reference))) publisher = reference;
     }
-    if (publisher && seen_.insert(publisher).second) waiting_.push_back(publisher);
+    if (publisher && m_seen.insert(publisher).second) m_waiting.push_back(publisher);
   }
 
   /// Whether the name is that of the wanted user property, but in the set of another product. The
   /// name of such a set begins with the part number of its product (KIVPropertySetEnding).
   bool IsSameProperty(const KIVUnicodeString& name) const {
     const auto [way, property] = AroundProduct(name.View());
-    return !property.empty() && AroundProduct(name_.View()) == std::pair(way, property);
+    return !property.empty() && AroundProduct(m_name.View()) == std::pair(way, property);
   }
 
   static std::pair<std::u16string_view, std::u16string_view> AroundProduct(
@@ -73,11 +73,11 @@ class ParameterSearch final : public KIVVisitorAdapter {
     return {name.substr(0, name.rfind(u'\\', end) + 1), name.substr(end)};
   }
 
-  const KIVIParmPublisher_var top_;
-  const KIVUnicodeString name_;
-  std::deque<KIVIParmPublisher_var> waiting_;
-  std::unordered_set<KIVIParmPublisher_var> seen_;
-  KIVICkeParm_var found_, sameProperty_;
+  const KIVIParmPublisher_var m_top;
+  const KIVUnicodeString m_name;
+  std::deque<KIVIParmPublisher_var> m_waiting;
+  std::unordered_set<KIVIParmPublisher_var> m_seen;
+  KIVICkeParm_var m_found, m_sameProperty;
 };
 
 }  // namespace

@@ -122,7 +122,7 @@ HRESULT KIVCkeParm::Assign(const KIVCkeDatum& datum) {
 }
 
 void KIVCkeParm::Raise(const char* event, bool changed, bool hadValue) {
-  if (isSilent_) return;
+  if (m_isSilent) return;
   for (KIVBaseUnknown* publisher : {static_cast<KIVBaseUnknown*>(GetPlace().key), GetPublisher()}) {
     if (!publisher || !publisher->HasCallbacks()) continue;
     const auto notification =

@@ -39,8 +39,8 @@ class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
   HRESULT Valuate(double value) override { return Assign(value); }
   HRESULT Valuate(const KIVIValue_var& value) override;
   void PrepareValuation() override {}
-  void SetAccessMode(int mode) override { accessMode_ = mode; }
-  int GetAccessMode() override { return accessMode_; }
+  void SetAccessMode(int mode) override { m_accessMode = mode; }
+  int GetAccessMode() override { return m_accessMode; }
   KIVBaseUnknown_var Driver() override;
   HRESULT SetDriver(const KIVBaseUnknown_var& driver) override;
 
@@ -48,7 +48,7 @@ class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
   const char* GetRemoveEvent() override { return Events().remove.c_str(); }
   const char* GetValueChangedEvent() override { return Events().value.c_str(); }
   const char* GetRenameEvent() override { return Events().rename.c_str(); }
-  void SwitchEvents(int on) override { isSilent_ = !on; }
+  void SwitchEvents(int on) override { m_isSilent = !on; }
 
   virtual Place GetPlace() = 0;
   /// The feature that holds the attribute of a bound parameter, or that owns a stored one.
@@ -70,8 +70,8 @@ class KIVCkeParm : public KIVICkeParm, public KIVIParmEvents {
   virtual HRESULT Write(const KIVCkeDatum& datum);
 
  private:
-  int accessMode_ = 0;
-  bool isSilent_ = false;
+  int m_accessMode = 0;
+  bool m_isSilent = false;
 };
 
 /// Makes a parameter in memory, without a value.

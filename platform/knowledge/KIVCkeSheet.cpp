@@ -21,8 +21,8 @@ class KIVCkeSheet final : public KIVICkeSheet, public KIVICkeOleSheet, public Li
                   KIVCke::Boolean closing) override {
     if (opening == KIVCke::True) Open();
     HRESULT result = Write(row, column, text);
-    if (SUCCEEDED(result) && closing == KIVCke::True) result = workbook_->Close();
-    if (closing == KIVCke::True) workbook_.reset();
+    if (SUCCEEDED(result) && closing == KIVCke::True) result = m_workbook->Close();
+    if (closing == KIVCke::True) m_workbook.reset();
     return result;
   }
 
@@ -30,34 +30,34 @@ class KIVCkeSheet final : public KIVICkeSheet, public KIVICkeOleSheet, public Li
     return Write(row, column, number);
   }
 
-  HRESULT SetTitleRow(int row) override { return workbook_ ? workbook_->RepeatRow(row) : E_FAIL; }
+  HRESULT SetTitleRow(int row) override { return m_workbook ? m_workbook->RepeatRow(row) : E_FAIL; }
 
-  void SetLinkedObject(const KIVISpecObject_var& site) override { site_ = site; }
+  void SetLinkedObject(const KIVISpecObject_var& site) override { m_site = site; }
 
   void remove(int mode) override {
-    workbook_.reset();
-    const LifeCycleObject_var site(std::exchange(site_, nullptr));
+    m_workbook.reset();
+    const LifeCycleObject_var site(std::exchange(m_site, nullptr));
     if (site && mode == 0) site->remove(0);
   }
 
  private:
   template <class Value>
   HRESULT Write(int row, int column, const Value& value) {
-    if (!workbook_) return E_FAIL;
-    const HRESULT result = workbook_->Write(row, column, value);
-    if (FAILED(result)) workbook_.reset();
+    if (!m_workbook) return E_FAIL;
+    const HRESULT result = m_workbook->Write(row, column, value);
+    if (FAILED(result)) m_workbook.reset();
     return result;
   }
 
   void Open() {
-    workbook_.reset();
-    if (!site_) return;
-    const KIVUnicodeString path = site_->GetString(site_->GetAttrKey("Path"));
-    if (!path.IsEmpty()) workbook_.emplace(KIVToPath(path));
+    m_workbook.reset();
+    if (!m_site) return;
+    const KIVUnicodeString path = m_site->GetString(m_site->GetAttrKey("Path"));
+    if (!path.IsEmpty()) m_workbook.emplace(KIVToPath(path));
   }
 
-  KIVISpecAttrAccess_var site_;
-  std::optional<KIVCkeWorkbook> workbook_;
+  KIVISpecAttrAccess_var m_site;
+  std::optional<KIVCkeWorkbook> m_workbook;
 };
 
 KIV_DEFINE_CLASS(KIVCkeSheet, KIVBaseUnknown, KIVImplementation)

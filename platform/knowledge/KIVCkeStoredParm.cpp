@@ -44,8 +44,8 @@ class KIVCkeStoredParm final : public KIVCkeParm {
 
   /// Raises the remove event, but only once, even when a subscriber removes the parameter itself.
   void AnnounceRemoval(int mode) {
-    if (mode != 0 || IsNull() || isAnnouncing_) return;
-    const KIVScopedValue announcing(isAnnouncing_, true);
+    if (mode != 0 || IsNull() || m_isAnnouncing) return;
+    const KIVScopedValue announcing(m_isAnnouncing, true);
     Raise(GetRemoveEvent());
   }
 
@@ -61,7 +61,7 @@ class KIVCkeStoredParm final : public KIVCkeParm {
     return KIVCkeType::Basic(KIVCkeType::Text);
   }
 
-  bool isAnnouncing_ = false;
+  bool m_isAnnouncing = false;
 };
 
 KIV_DEFINE_CLASS(KIVCkeStoredParm, KIVCkeParm, KIVDataExtension, "Literal")

@@ -40,27 +40,27 @@ KIV_TIE_IF(KIVICkeMagnitude, KIVCkeType, IsDimensionType)
 
 HRESULT KIVCkeType::List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited) const {
   if (!attributes) return E_POINTER;
-  if (inherited && definition_.superType) {
-    if (const HRESULT result = definition_.superType->List(attributes, 1); FAILED(result)) {
+  if (inherited && m_definition.superType) {
+    if (const HRESULT result = m_definition.superType->List(attributes, 1); FAILED(result)) {
       return result;
     }
   }
   // An instance lists a type and its super types into one list: each attribute must come once.
-  for (const KIVAttributeInfos& own : definition_.attributes) {
+  for (const KIVAttributeInfos& own : m_definition.attributes) {
     if (!attributes->Locate(own)) attributes->Append(own);
   }
   return S_OK;
 }
 
 HRESULT KIVCkeType::AddInstanceListener(KIVIInstanceListener* listener) {
-  return listeners_.Add(listener);
+  return m_listeners.Add(listener);
 }
 
 KIVCkeType_var KIVCkeType::Derive(Definition definition) {
   definition.superType = this;
-  definition.content = definition_.content;
-  definition.unit = definition_.unit;
-  definition.isEnumeration = definition_.isEnumeration;
+  definition.content = m_definition.content;
+  definition.unit = m_definition.unit;
+  definition.isEnumeration = m_definition.isEnumeration;
   return KIVNew<KIVCkeType>(std::move(definition));
 }
 

@@ -43,45 +43,45 @@ class KIVCkeType final : public KIVICkeType,
     bool isEnumeration = false;
   };
 
-  explicit KIVCkeType(Definition definition) : definition_(std::move(definition)) {}
+  explicit KIVCkeType(Definition definition) : m_definition(std::move(definition)) {}
 
   /// The session's type "String", "Boolean", "Integer", "Real" or "Object"; borrowed.
   static KIVCkeType& Basic(Content content);
   /// The type of that name, borrowed; null for an unknown name.
   static KIVCkeType* Find(const KIVUnicodeString& name);
 
-  KIVUnicodeString Name() override { return definition_.name; }
-  KIVUnicodeString NLSName() override { return definition_.nlsName; }
-  KIVCkeType* SuperType() override { return definition_.superType; }
+  KIVUnicodeString Name() override { return m_definition.name; }
+  KIVUnicodeString NLSName() override { return m_definition.nlsName; }
+  KIVCkeType* SuperType() override { return m_definition.superType; }
   int IsKindOf(KIVCkeContext::Kind) override { return Unit() != nullptr; }
 
   HRESULT List(KIVListValKIVAttributeInfos* attributes, unsigned char inherited) const override;
 
   HRESULT AddInstanceListener(KIVIInstanceListener* listener) override;
 
-  void SetValues(const KIVListValKIVUnicodeString& values) override { values_ = values; }
-  KIVListValKIVUnicodeString GetValues() override { return values_; }
-  void SetCatalogName(const KIVUnicodeString& catalog) override { catalog_ = catalog; }
-  KIVUnicodeString GetCatalogName() override { return catalog_; }
+  void SetValues(const KIVListValKIVUnicodeString& values) override { m_values = values; }
+  KIVListValKIVUnicodeString GetValues() override { return m_values; }
+  void SetCatalogName(const KIVUnicodeString& catalog) override { m_catalog = catalog; }
+  KIVUnicodeString GetCatalogName() override { return m_catalog; }
 
-  KIVICkeUnit_var CurrentUnit() override { return definition_.unit; }
+  KIVICkeUnit_var CurrentUnit() override { return m_definition.unit; }
 
-  Content Holds() const { return definition_.content; }
-  const KIVCkeUnit* Unit() const { return definition_.unit; }
-  bool IsEnumeration() const { return definition_.isEnumeration; }
+  Content Holds() const { return m_definition.content; }
+  const KIVCkeUnit* Unit() const { return m_definition.unit; }
+  bool IsEnumeration() const { return m_definition.isEnumeration; }
   /// Whether a parameter of this type may hold the text. An enumeration allows only its values, as
   /// soon as it has some.
   bool Allows(const KIVUnicodeString& text) const {
-    return values_.IsEmpty() || values_.Locate(text) != 0;
+    return m_values.IsEmpty() || m_values.Locate(text) != 0;
   }
   /// The listeners of this type, without those of its super types.
-  const KIVListValKIVIInstanceListener_var& Listeners() const { return listeners_.List(); }
+  const KIVListValKIVIInstanceListener_var& Listeners() const { return m_listeners.List(); }
   /// Makes a type below this one.
   KIVCkeType_var Derive(Definition definition);
 
  private:
-  const Definition definition_;
-  KIVListValKIVUnicodeString values_;
-  KIVUnicodeString catalog_;
-  KIVInstanceListeners listeners_;
+  const Definition m_definition;
+  KIVListValKIVUnicodeString m_values;
+  KIVUnicodeString m_catalog;
+  KIVInstanceListeners m_listeners;
 };

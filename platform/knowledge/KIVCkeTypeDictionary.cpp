@@ -17,7 +17,7 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
         {"Integer", KIVCkeType::Integer}, {"Real", KIVCkeType::Real},
         {"Object", KIVCkeType::Object},
     };
-    for (const auto& [name, content] : basics) basic_[content] = AddBuiltIn(name, content);
+    for (const auto& [name, content] : basics) m_basic[content] = AddBuiltIn(name, content);
 
     KIVCkeType::Definition enumeration;
     enumeration.isEnumeration = true;
@@ -29,7 +29,7 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
   }
 
   KIVListValKIVUnicodeString* ListPackages() override {
-    return new KIVListValKIVUnicodeString(packageNames_);
+    return new KIVListValKIVUnicodeString(m_packageNames);
   }
 
   void DeclarePackage(const KIVUnicodeString& name,
@@ -41,13 +41,13 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
   KIVICkeType_var CreateType(const KIVUnicodeString& name, const KIVUnicodeString& nlsName,
                              const KIVIType_var& superType,
                              const KIVListValKIVAttributeInfos* attributes) override {
-    if (name.IsEmpty() || types_.contains(name)) return {};
+    if (name.IsEmpty() || m_types.contains(name)) return {};
     KIVCkeType::Definition definition;
     definition.name = name;
     definition.nlsName = nlsName;
     if (attributes) definition.attributes = *attributes;
     const KIVCkeType_var above(superType);
-    return types_[name] = above ? above->Derive(definition) : KIVNew<KIVCkeType>(definition);
+    return m_types[name] = above ? above->Derive(definition) : KIVNew<KIVCkeType>(definition);
   }
 
   HRESULT FindType(const KIVUnicodeString& name, const KIVUnicodeString& package,
@@ -61,8 +61,8 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
 
   KIVICkeSignature_var FindSignature(const KIVUnicodeString& name,
                                      const KIVUnicodeString& package) override {
-    for (int position = signatures_.Size(); position >= 1; --position) {
-      const Signature& known = signatures_[position];
+    for (int position = m_signatures.Size(); position >= 1; --position) {
+      const Signature& known = m_signatures[position];
       if (known.name == name && known.package == package) return known.signature;
     }
     return {};
@@ -75,21 +75,21 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
   HRESULT AddSignatureToPackage(const KIVICkeSignature_var& signature,
                                 const KIVUnicodeString& package) override {
     if (signature && !IsMember(signature, package)) {
-      signatures_.Append({signature->Name(), package, signature});
+      m_signatures.Append({signature->Name(), package, signature});
     }
     return AddMember(signature, package);
   }
 
   KIVListValKIVBaseUnknown_var* ListPackageMembers(const KIVUnicodeString& package) override {
-    const auto found = packages_.find(package);
-    return found == packages_.end() ? nullptr : new KIVListValKIVBaseUnknown_var(found->second);
+    const auto found = m_packages.find(package);
+    return found == m_packages.end() ? nullptr : new KIVListValKIVBaseUnknown_var(found->second);
   }
 
-  KIVCkeType& Basic(KIVCkeType::Content content) const { return *basic_[content]; }
+  KIVCkeType& Basic(KIVCkeType::Content content) const { return *m_basic[content]; }
 
   KIVCkeType* Find(const KIVUnicodeString& name) const {
-    const auto found = types_.find(name);
-    return found == types_.end() ? nullptr : found->second.Get();
+    const auto found = m_types.find(name);
+    return found == m_types.end() ? nullptr : found->second.Get();
   }
 
  private:
@@ -102,27 +102,27 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
                          KIVCkeType::Definition definition = {}) {
     definition.name = definition.nlsName = name;
     definition.content = content;
-    const KIVCkeType_var type = types_[name] = KIVNew<KIVCkeType>(definition);
+    const KIVCkeType_var type = m_types[name] = KIVNew<KIVCkeType>(definition);
     Package("Basic").Append(type);
     return type;
   }
 
   void AddDimension(const char* name, const char* symbol, double size) {
     KIVCkeType::Definition dimension;
-    dimension.superType = basic_[KIVCkeType::Real];
+    dimension.superType = m_basic[KIVCkeType::Real];
     dimension.unit = KIVNew<KIVCkeUnit>(symbol, size);
     AddBuiltIn(name, KIVCkeType::Real, dimension);
   }
 
   KIVListValKIVBaseUnknown_var& Package(const KIVUnicodeString& name) {
-    const auto [package, isNew] = packages_.try_emplace(name);
-    if (isNew) packageNames_.Append(name);
+    const auto [package, isNew] = m_packages.try_emplace(name);
+    if (isNew) m_packageNames.Append(name);
     return package->second;
   }
 
   bool IsMember(const KIVBaseUnknown_var& member, const KIVUnicodeString& package) const {
-    const auto found = packages_.find(package);
-    return found != packages_.end() && found->second.Locate(member) != 0;
+    const auto found = m_packages.find(package);
+    return found != m_packages.end() && found->second.Locate(member) != 0;
   }
 
   HRESULT AddMember(const KIVBaseUnknown_var& member, const KIVUnicodeString& package) {
@@ -131,11 +131,11 @@ class KIVCkeTypeDictionary final : public KIVITypeDictionary {
     return S_OK;
   }
 
-  std::unordered_map<KIVUnicodeString, KIVCkeType_var> types_;
-  KIVCkeType* basic_[KIVCkeType::Object + 1] = {};
-  std::unordered_map<KIVUnicodeString, KIVListValKIVBaseUnknown_var> packages_;
-  KIVListValKIVUnicodeString packageNames_;
-  KIVListVal<Signature> signatures_;
+  std::unordered_map<KIVUnicodeString, KIVCkeType_var> m_types;
+  KIVCkeType* m_basic[KIVCkeType::Object + 1] = {};
+  std::unordered_map<KIVUnicodeString, KIVListValKIVBaseUnknown_var> m_packages;
+  KIVListValKIVUnicodeString m_packageNames;
+  KIVListVal<Signature> m_signatures;
 };
 
 KIV_DEFINE_CLASS(KIVCkeTypeDictionary, KIVBaseUnknown, KIVImplementation)

@@ -5,27 +5,28 @@ class KIVCkeVolatileParm final : public KIVCkeParm {
   KIV_CLASS(KIVCkeVolatileParm)
 
  public:
-  KIVCkeVolatileParm(KIVCkeType& type, const KIVUnicodeString& name) : type_(&type), name_(name) {}
+  KIVCkeVolatileParm(KIVCkeType& type, const KIVUnicodeString& name)
+      : m_type(&type), m_name(name) {}
 
-  KIVUnicodeString Name() override { return name_; }
+  KIVUnicodeString Name() override { return m_name; }
   Place GetPlace() override { return {}; }
   KIVISpecObject_var GetFather() override { return {}; }
-  int GetValueStamp() override { return stamp_; }
+  int GetValueStamp() override { return m_stamp; }
 
  private:
-  KIVCkeType& GetType() override { return *type_.Get(); }
-  KIVCkeDatum Read() override { return datum_; }
+  KIVCkeType& GetType() override { return *m_type.Get(); }
+  KIVCkeDatum Read() override { return m_datum; }
 
   HRESULT Write(const KIVCkeDatum& datum) override {
-    datum_ = datum;
-    ++stamp_;
+    m_datum = datum;
+    ++m_stamp;
     return S_OK;
   }
 
-  const KIVCkeType_var type_;
-  const KIVUnicodeString name_;
-  KIVCkeDatum datum_;
-  int stamp_ = 0;
+  const KIVCkeType_var m_type;
+  const KIVUnicodeString m_name;
+  KIVCkeDatum m_datum;
+  int m_stamp = 0;
 };
 
 KIV_DEFINE_CLASS(KIVCkeVolatileParm, KIVCkeParm, KIVImplementation)

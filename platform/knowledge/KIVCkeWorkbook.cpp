@@ -84,41 +84,41 @@ class ClosedFilesStayEmpty {
     for (;;) {
       const int number = open("/dev/null", O_RDWR | O_CLOEXEC);
       if (number < 0) return;
-      taken_.push_back(number);
+      m_taken.push_back(number);
       if (number > STDERR_FILENO) return;
     }
   }
   ~ClosedFilesStayEmpty() {
-    for (const int number : taken_) close(number);
+    for (const int number : m_taken) close(number);
   }
   ClosedFilesStayEmpty(const ClosedFilesStayEmpty&) = delete;
   ClosedFilesStayEmpty& operator=(const ClosedFilesStayEmpty&) = delete;
 
  private:
-  std::vector<int> taken_;
+  std::vector<int> m_taken;
 };
 
 }  // namespace
 
-KIVCkeWorkbook::KIVCkeWorkbook(const fs::path& file) : file_(file), draft_(DraftFor(file)) {
-  std::string folder = draft_.parent_path();
+KIVCkeWorkbook::KIVCkeWorkbook(const fs::path& file) : m_file(file), m_draft(DraftFor(file)) {
+  std::string folder = m_draft.parent_path();
   lxw_workbook_options options{};
   if (!folder.empty()) options.tmpdir = folder.data();
-  workbook_ = workbook_new_opt(draft_.c_str(), &options);
-  if (workbook_) sheet_ = workbook_add_worksheet(workbook_, nullptr);
-  if (!sheet_) return;
-  worksheet_set_landscape(sheet_);
-  worksheet_fit_to_pages(sheet_, /*width=*/1, /*height=*/0);
-  for (lxw_format** const format : {&number_, &text_, &lines_}) {
-    *format = workbook_add_format(workbook_);
+  m_workbook = workbook_new_opt(m_draft.c_str(), &options);
+  if (m_workbook) m_sheet = workbook_add_worksheet(m_workbook, nullptr);
+  if (!m_sheet) return;
+  worksheet_set_landscape(m_sheet);
+  worksheet_fit_to_pages(m_sheet, /*width=*/1, /*height=*/0);
+  for (lxw_format** const format : {&m_number, &m_text, &m_lines}) {
+    *format = workbook_add_format(m_workbook);
     format_set_align(*format, LXW_ALIGN_VERTICAL_TOP);
-    if (format != &number_) format_set_indent(*format, 1);
+    if (format != &m_number) format_set_indent(*format, 1);
   }
-  format_set_text_wrap(lines_);
+  format_set_text_wrap(m_lines);
 }
 
 KIVCkeWorkbook::~KIVCkeWorkbook() {
-  if (workbook_) lxw_workbook_free(workbook_);
+  if (m_workbook) lxw_workbook_free(m_workbook);
 }
 
 bool KIVCkeWorkbook::CanWrite(const fs::path& file) {
@@ -132,42 +132,42 @@ bool KIVCkeWorkbook::CanWrite(const fs::path& file) {
 
 HRESULT KIVCkeWorkbook::Write(int row, int column, const KIVUnicodeString& text) {
   const Cell cell{row, column, text};
-  const HRESULT result = PutText(cell, text_);
+  const HRESULT result = PutText(cell, m_text);
   if (SUCCEEDED(result)) Remember(cell);
   return result;
 }
 
 HRESULT KIVCkeWorkbook::Write(int row, int column, double number) {
-  if (!sheet_) return E_FAIL;
+  if (!m_sheet) return E_FAIL;
   if (!IsInSheet(row, column)) return E_INVALIDARG;
   const lxw_error error =
-      worksheet_write_number(sheet_, RowOf(row), ColumnOf(column), number, number_);
+      worksheet_write_number(m_sheet, RowOf(row), ColumnOf(column), number, m_number);
   if (error != LXW_NO_ERROR) return E_FAIL;
-  size_ += kCellSize;
+  m_size += kCellSize;
   Remember({row, column, KIVCkeNumbersDisplay::DoubleToString(number, nullptr), true});
   return S_OK;
 }
 
 HRESULT KIVCkeWorkbook::RepeatRow(int row) {
-  if (!sheet_) return E_FAIL;
+  if (!m_sheet) return E_FAIL;
   if (!IsInSheet(row, 1)) return E_INVALIDARG;
-  return ResultOf(worksheet_repeat_rows(sheet_, RowOf(row), RowOf(row)));
+  return ResultOf(worksheet_repeat_rows(m_sheet, RowOf(row), RowOf(row)));
 }
 
 HRESULT KIVCkeWorkbook::PutText(const Cell& cell, lxw_format* format) {
-  if (!sheet_) return E_FAIL;
+  if (!m_sheet) return E_FAIL;
   if (!IsInSheet(cell.row, cell.column)) return E_INVALIDARG;
   constexpr std::size_t kLongestLetter = sizeof "&amp;" - 1;
-  size_ += kCellSize + kLongestLetter * cell.text.ToUtf8().size();
-  return ResultOf(worksheet_write_string(sheet_, RowOf(cell.row), ColumnOf(cell.column),
+  m_size += kCellSize + kLongestLetter * cell.text.ToUtf8().size();
+  return ResultOf(worksheet_write_string(m_sheet, RowOf(cell.row), ColumnOf(cell.column),
                                          Storable(cell.text).ConvertToChar(), format));
 }
 
 void KIVCkeWorkbook::Remember(const Cell& cell) {
-  const bool hasNeighbour = last_.row == cell.row;
-  if (hasNeighbour) MakeRoomFor(last_);
+  const bool hasNeighbour = m_last.row == cell.row;
+  if (hasNeighbour) MakeRoomFor(m_last);
   if (hasNeighbour || cell.isNumber) MakeRoomFor(cell);
-  last_ = cell;
+  m_last = cell;
 }
 
 void KIVCkeWorkbook::MakeRoomFor(const Cell& cell) {
@@ -175,25 +175,25 @@ void KIVCkeWorkbook::MakeRoomFor(const Cell& cell) {
   constexpr double kLineHeight = LXW_DEF_ROW_HEIGHT;
   const auto [letters, lines] = RoomFor(cell.text);
   if (lines > 1) {
-    (void)PutText(cell, lines_);  // can't fail: the same text was written there before
-    int& height = heights_[cell.row];
+    (void)PutText(cell, m_lines);  // can't fail: the same text was written there before
+    int& height = m_heights[cell.row];
     height = std::max(height, lines);
-    worksheet_set_row(sheet_, RowOf(cell.row), height * kLineHeight, nullptr);
+    worksheet_set_row(m_sheet, RowOf(cell.row), height * kLineHeight, nullptr);
   }
   const int needed = std::clamp(letters + kMargin, kNarrowest, kWidestColumn + kMargin);
-  if (needed <= widths_[cell.column]) return;
-  widths_[cell.column] = needed;
-  worksheet_set_column(sheet_, ColumnOf(cell.column), ColumnOf(cell.column), needed, nullptr);
+  if (needed <= m_widths[cell.column]) return;
+  m_widths[cell.column] = needed;
+  worksheet_set_column(m_sheet, ColumnOf(cell.column), ColumnOf(cell.column), needed, nullptr);
 }
 
 HRESULT KIVCkeWorkbook::Close() {
-  if (!std::exchange(sheet_, nullptr) || !CanWrite(file_)) return E_FAIL;
+  if (!std::exchange(m_sheet, nullptr) || !CanWrite(m_file)) return E_FAIL;
   const KIVPlainLocale plain;  // for the numbers in the sheet
   const ClosedFilesStayEmpty closed;
-  const bool isComplete =
-      HasRoom(draft_, size_) && workbook_close(std::exchange(workbook_, nullptr)) == LXW_NO_ERROR;
-  const std::optional<std::string> bytes = isComplete ? KIVReadFile(draft_) : std::nullopt;
+  const bool isComplete = HasRoom(m_draft, m_size) &&
+                          workbook_close(std::exchange(m_workbook, nullptr)) == LXW_NO_ERROR;
+  const std::optional<std::string> bytes = isComplete ? KIVReadFile(m_draft) : std::nullopt;
   std::error_code ignored;
-  fs::remove(draft_, ignored);
-  return bytes ? KIVWriteFile(file_, *bytes) : E_FAIL;  // keeps the file's links and permissions
+  fs::remove(m_draft, ignored);
+  return bytes ? KIVWriteFile(m_file, *bytes) : E_FAIL;  // keeps the file's links and permissions
 }

@@ -30,13 +30,13 @@ class KIVCkeWorkbook {
   HRESULT Close();
 
  private:
-  const std::filesystem::path file_;
-  const std::filesystem::path draft_;  ///< Lies beside the file while `Close` runs.
-  lxw_workbook* workbook_ = nullptr;
-  lxw_worksheet* sheet_ = nullptr;
+  const std::filesystem::path m_file;
+  const std::filesystem::path m_draft;  ///< Lies beside the file while `Close` runs.
+  lxw_workbook* m_workbook = nullptr;
+  lxw_worksheet* m_sheet = nullptr;
   /// The formats of cells. Texts are indented, so that "3" and "0815" in neighbouring columns are
   /// not read as 30815.
-  lxw_format *number_ = nullptr, *text_ = nullptr, *lines_ = nullptr;
+  lxw_format *m_number = nullptr, *m_text = nullptr, *m_lines = nullptr;
 
   struct Cell {
     int row = 0, column = 0;
@@ -51,7 +51,7 @@ class KIVCkeWorkbook {
   static constexpr std::size_t kCellSize = 200;
   /// The most bytes that the temporary files of the library libxlsxwriter may take. The first value
   /// stands for styles and other small parts.
-  std::size_t size_ = 16 << 10;
-  Cell last_;                            ///< Written last; perhaps alone in its row.
-  std::map<int, int> widths_, heights_;  ///< Of columns, in letters; of rows, in lines.
+  std::size_t m_size = 16 << 10;
+  Cell m_last;                             ///< Written last; perhaps alone in its row.
+  std::map<int, int> m_widths, m_heights;  ///< Of columns, in letters; of rows, in lines.
 };

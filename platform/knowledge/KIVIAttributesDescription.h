@@ -11,20 +11,20 @@ class KIVAttributeInfos {
   KIVAttributeInfos(const KIVIType_var& type, const KIVUnicodeString& name,
                     const KIVUnicodeString& nlsName, int dynamic, int, int,
                     const KIVUnicodeString& access)
-      : type_(type), name_(name), nlsName_(nlsName), access_(access), dynamic_(dynamic != 0) {}
+      : m_type(type), m_name(name), m_nlsName(nlsName), m_access(access), m_dynamic(dynamic != 0) {}
 
-  KIVIType_var Type() const { return type_; }
-  const KIVUnicodeString& Name() const { return name_; }
-  const KIVUnicodeString& NLSName() const { return nlsName_; }
-  const KIVUnicodeString& Access() const { return access_; }
-  bool IsDynamic() const { return dynamic_; }
+  KIVIType_var Type() const { return m_type; }
+  const KIVUnicodeString& Name() const { return m_name; }
+  const KIVUnicodeString& NLSName() const { return m_nlsName; }
+  const KIVUnicodeString& Access() const { return m_access; }
+  bool IsDynamic() const { return m_dynamic; }
 
   bool operator==(const KIVAttributeInfos&) const = default;
 
  private:
-  KIVIType_var type_;
-  KIVUnicodeString name_, nlsName_, access_;
-  bool dynamic_ = false;
+  KIVIType_var m_type;
+  KIVUnicodeString m_name, m_nlsName, m_access;
+  bool m_dynamic = false;
 };
 using KIVListValKIVAttributeInfos = KIVListVal<KIVAttributeInfos>;
 

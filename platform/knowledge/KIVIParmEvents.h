@@ -33,17 +33,17 @@ class KIVParmNotification : public KIVNotification {
 
  public:
   KIVParmNotification(const KIVICkeParm_var& parameter, bool changed, bool hadValue)
-      : parameter_(parameter), changed_(changed), hadValue_(hadValue) {}
+      : m_parameter(parameter), m_changed(changed), m_hadValue(hadValue) {}
 
   /// The parameter that the event is about.
-  KIVICkeParm_var GetInterfaceObject() const { return parameter_; }
+  KIVICkeParm_var GetInterfaceObject() const { return m_parameter; }
   /// 0 when the new value equals the old one.
-  int EffectiveChange() const { return changed_; }
+  int EffectiveChange() const { return m_changed; }
   /// False when the parameter had no value before.
-  bool HadValue() const { return hadValue_; }
+  bool HadValue() const { return m_hadValue; }
 
  private:
-  KIVICkeParm_var parameter_;
-  bool changed_;
-  bool hadValue_;
+  KIVICkeParm_var m_parameter;
+  bool m_changed;
+  bool m_hadValue;
 };

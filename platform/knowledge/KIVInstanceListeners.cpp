@@ -30,21 +30,21 @@ void Count(const KIVUnicodeString& event, int change) {
 
 HRESULT KIVInstanceListeners::Add(KIVIInstanceListener* listener) {
   if (!listener) return E_POINTER;
-  if (listeners_.Locate(listener)) return S_OK;
-  listeners_.Append(listener);
+  if (m_listeners.Locate(listener)) return S_OK;
+  m_listeners.Append(listener);
   Count(listener->OnlyEvent(), 1);
   return S_OK;
 }
 
 HRESULT KIVInstanceListeners::Remove(KIVIInstanceListener* listener) {
   const KIVIInstanceListener_var keep(listener);
-  if (!listeners_.RemoveValue(listener)) return E_FAIL;
+  if (!m_listeners.RemoveValue(listener)) return E_FAIL;
   Count(listener->OnlyEvent(), -1);
   return S_OK;
 }
 
 void KIVInstanceListeners::Clear() {
-  const KIVListValKIVIInstanceListener_var leaving = std::exchange(listeners_, {});
+  const KIVListValKIVIInstanceListener_var leaving = std::exchange(m_listeners, {});
   for (const KIVIInstanceListener_var& listener : leaving) Count(listener->OnlyEvent(), -1);
 }
 

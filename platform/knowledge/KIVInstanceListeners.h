@@ -16,12 +16,12 @@ class KIVInstanceListeners {
   /// Removes a listener; E_FAIL when it was not added.
   HRESULT Remove(KIVIInstanceListener* listener);
   void Clear();
-  const KIVListValKIVIInstanceListener_var& List() const { return listeners_; }
+  const KIVListValKIVIInstanceListener_var& List() const { return m_listeners; }
 
   /// How many listeners in the process hear this event. One that was added to several objects
   /// counts once for each.
   static int CountHearing(const KIVUnicodeString& event);
 
  private:
-  KIVListValKIVIInstanceListener_var listeners_;
+  KIVListValKIVIInstanceListener_var m_listeners;
 };

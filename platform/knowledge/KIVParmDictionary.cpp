@@ -9,28 +9,28 @@ class KIVCkeSignature final : public KIVICkeSignature {
  public:
   KIVCkeSignature(const KIVUnicodeString& name, const KIVICkeType_var& returnType,
                   KIVCkeEvaluator evaluator)
-      : name_(name), returnType_(returnType), evaluator_(evaluator) {}
+      : m_name(name), m_returnType(returnType), m_evaluator(evaluator) {}
 
-  KIVUnicodeString Name() override { return name_; }
-  KIVICkeType_var ReturnType() override { return returnType_; }
-  void AddArgument(const KIVCkeArg& argument) override { arguments_.Append(argument); }
-  KIVListVal<KIVCkeArg> ListArguments() override { return arguments_; }
+  KIVUnicodeString Name() override { return m_name; }
+  KIVICkeType_var ReturnType() override { return m_returnType; }
+  void AddArgument(const KIVCkeArg& argument) override { m_arguments.Append(argument); }
+  KIVListVal<KIVCkeArg> ListArguments() override { return m_arguments; }
   void SetSetting1(int, int) override {}
   void SetSetting2(int) override {}
 
   HRESULT Evaluate(const KIVListValKIVBaseUnknown_var& arguments,
                    const KIVICkeParm_var& result) override {
-    if (!evaluator_) return E_FAIL;
-    if (!result || arguments.Size() != arguments_.Size()) return E_INVALIDARG;
-    evaluator_(arguments, result, nullptr);
+    if (!m_evaluator) return E_FAIL;
+    if (!result || arguments.Size() != m_arguments.Size()) return E_INVALIDARG;
+    m_evaluator(arguments, result, nullptr);
     return S_OK;
   }
 
  private:
-  const KIVUnicodeString name_;
-  const KIVICkeType_var returnType_;
-  const KIVCkeEvaluator evaluator_;
-  KIVListVal<KIVCkeArg> arguments_;
+  const KIVUnicodeString m_name;
+  const KIVICkeType_var m_returnType;
+  const KIVCkeEvaluator m_evaluator;
+  KIVListVal<KIVCkeArg> m_arguments;
 };
 
 KIV_DEFINE_CLASS(KIVCkeSignature, KIVBaseUnknown, KIVImplementation)

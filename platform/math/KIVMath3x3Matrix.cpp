@@ -13,27 +13,27 @@ bool IsNear(double value, double wanted) { return std::abs(value - wanted) <= kT
 }  // namespace
 
 KIVMath3x3Matrix KIVMath3x3Matrix::Transposed() const {
-  return {{c1_.GetX(), c2_.GetX(), c3_.GetX()},
-          {c1_.GetY(), c2_.GetY(), c3_.GetY()},
-          {c1_.GetZ(), c2_.GetZ(), c3_.GetZ()}};
+  return {{m_c1.GetX(), m_c2.GetX(), m_c3.GetX()},
+          {m_c1.GetY(), m_c2.GetY(), m_c3.GetY()},
+          {m_c1.GetZ(), m_c2.GetZ(), m_c3.GetZ()}};
 }
 
 int KIVMath3x3Matrix::Inverse(KIVMath3x3Matrix& inverse) const {
   // The volume is compared with the product of the columns' lengths, so that a matrix with small
   // numbers is not taken for a singular one.
-  const double volume = c1_ * (c2_ ^ c3_);
-  const double box = Length(c1_) * Length(c2_) * Length(c3_);
+  const double volume = m_c1 * (m_c2 ^ m_c3);
+  const double box = Length(m_c1) * Length(m_c2) * Length(m_c3);
   if (!std::isnormal(volume) || std::abs(volume) <= kTolerance * box) return 0;
 
   const double scale = 1 / volume;
-  inverse =
-      KIVMath3x3Matrix((c2_ ^ c3_) * scale, (c3_ ^ c1_) * scale, (c1_ ^ c2_) * scale).Transposed();
+  inverse = KIVMath3x3Matrix((m_c2 ^ m_c3) * scale, (m_c3 ^ m_c1) * scale, (m_c1 ^ m_c2) * scale)
+                .Transposed();
   return 1;
 }
 
 int KIVMath3x3Matrix::IsIsometry() const {
-  return IsNear(c1_ * c1_, 1) && IsNear(c2_ * c2_, 1) && IsNear(c3_ * c3_, 1) &&
-         IsNear(c1_ * c2_, 0) && IsNear(c2_ * c3_, 0) && IsNear(c3_ * c1_, 0);
+  return IsNear(m_c1 * m_c1, 1) && IsNear(m_c2 * m_c2, 1) && IsNear(m_c3 * m_c3, 1) &&
+         IsNear(m_c1 * m_c2, 0) && IsNear(m_c2 * m_c3, 0) && IsNear(m_c3 * m_c1, 0);
 }
 
 // Polar decomposition by Newton's method: the mean of a matrix and its transposed inverse is nearer
@@ -49,7 +49,7 @@ int KIVMath3x3Matrix::MakeIsometry(KIVMath3x3Matrix& nearest) const {
     }
     KIVMath3x3Matrix other;
     if (!m.Transposed().Inverse(other)) return 0;
-    m = {(m.c1_ + other.c1_) * 0.5, (m.c2_ + other.c2_) * 0.5, (m.c3_ + other.c3_) * 0.5};
+    m = {(m.m_c1 + other.m_c1) * 0.5, (m.m_c2 + other.m_c2) * 0.5, (m.m_c3 + other.m_c3) * 0.5};
   }
   return 0;
 }

@@ -9,19 +9,19 @@ class KIVMath3x3Matrix {
   constexpr KIVMath3x3Matrix() = default;
   constexpr KIVMath3x3Matrix(const KIVMathVector& c1, const KIVMathVector& c2,
                              const KIVMathVector& c3)
-      : c1_(c1), c2_(c2), c3_(c3) {}
+      : m_c1(c1), m_c2(c2), m_c3(c3) {}
 
   constexpr void GetColumns(KIVMathVector& c1, KIVMathVector& c2, KIVMathVector& c3) const {
-    c1 = c1_;
-    c2 = c2_;
-    c3 = c3_;
+    c1 = m_c1;
+    c2 = m_c2;
+    c3 = m_c3;
   }
 
   constexpr KIVMathVector operator*(const KIVMathVector& v) const {
-    return c1_ * v.GetX() + c2_ * v.GetY() + c3_ * v.GetZ();
+    return m_c1 * v.GetX() + m_c2 * v.GetY() + m_c3 * v.GetZ();
   }
   constexpr KIVMath3x3Matrix operator*(const KIVMath3x3Matrix& b) const {
-    return {*this * b.c1_, *this * b.c2_, *this * b.c3_};
+    return {*this * b.m_c1, *this * b.m_c2, *this * b.m_c3};
   }
   constexpr bool operator==(const KIVMath3x3Matrix&) const = default;
 
@@ -39,5 +39,5 @@ class KIVMath3x3Matrix {
  private:
   KIVMath3x3Matrix Transposed() const;
 
-  KIVMathVector c1_{1, 0, 0}, c2_{0, 1, 0}, c3_{0, 0, 1};
+  KIVMathVector m_c1{1, 0, 0}, m_c2{0, 1, 0}, m_c3{0, 0, 1};
 };

@@ -12,10 +12,10 @@ class KIVMathTransformation {
   /// The identity.
   constexpr KIVMathTransformation() = default;
   constexpr KIVMathTransformation(const KIVMath3x3Matrix& matrix, const KIVMathVector& translation)
-      : matrix_(matrix), translation_(translation) {}
+      : m_matrix(matrix), m_translation(translation) {}
   explicit constexpr KIVMathTransformation(const double* c)
-      : matrix_({c[0], c[1], c[2]}, {c[3], c[4], c[5]}, {c[6], c[7], c[8]}),
-        translation_(c[9], c[10], c[11]) {}
+      : m_matrix({c[0], c[1], c[2]}, {c[3], c[4], c[5]}, {c[6], c[7], c[8]}),
+        m_translation(c[9], c[10], c[11]) {}
 
   /// Writes the first `count` coefficients, twelve at most.
   void GetCoef(double* coefficients, int count = kCoefficients) const;
@@ -23,18 +23,18 @@ class KIVMathTransformation {
     *this = KIVMathTransformation(coefficients);
   }
 
-  constexpr void GetMatrix(KIVMath3x3Matrix& matrix) const { matrix = matrix_; }
-  constexpr void SetMatrix(const KIVMath3x3Matrix& matrix) { matrix_ = matrix; }
-  constexpr void GetVector(KIVMathVector& translation) const { translation = translation_; }
+  constexpr void GetMatrix(KIVMath3x3Matrix& matrix) const { matrix = m_matrix; }
+  constexpr void SetMatrix(const KIVMath3x3Matrix& matrix) { m_matrix = matrix; }
+  constexpr void GetVector(KIVMathVector& translation) const { translation = m_translation; }
 
   /// Moves a point.
   constexpr KIVMathVector operator*(const KIVMathVector& point) const {
-    return matrix_ * point + translation_;
+    return m_matrix * point + m_translation;
   }
   /// `a * b` moves by `b` first, then by `a`. So the father's position times the child's places the
   /// child.
   constexpr KIVMathTransformation operator*(const KIVMathTransformation& b) const {
-    return {matrix_ * b.matrix_, *this * b.translation_};
+    return {m_matrix * b.m_matrix, *this * b.m_translation};
   }
   /// Compares exactly. To compare computed positions, multiply the inverse of one with the other,
   /// and ask `IsIdentity`.
@@ -46,6 +46,6 @@ class KIVMathTransformation {
   int IsIdentity() const;
 
  private:
-  KIVMath3x3Matrix matrix_;
-  KIVMathVector translation_;
+  KIVMath3x3Matrix m_matrix;
+  KIVMathVector m_translation;
 };

@@ -37,22 +37,22 @@ class KIVERepresentationEvents final : public KIVExtIModelEvents {
     return KIVDownCast<KIVERepresentationEvents>(*KIVIModelEvents_var(representation));
   }
 
-  void AddShowing() { ++showings_; }
+  void AddShowing() { ++m_showings; }
 
   void RemoveShowing() {
-    if (showings_ > 0 && --showings_ == 0) DeconnectChildren();
+    if (m_showings > 0 && --m_showings == 0) DeconnectChildren();
   }
 
   void ConnectShapes() {
     DeconnectChildren();
     const KIVShapeLinks links(this);
-    for (int i = 1, count = showings_ > 0 ? links.GetCount() : 0; i <= count; ++i) {
+    for (int i = 1, count = m_showings > 0 ? links.GetCount() : 0; i <= count; ++i) {
       for (const auto& shape : KIVShapeServices::ListShapes(links.GetShape(i))) ConnectTo(shape);
     }
   }
 
  private:
-  int showings_ = 0;
+  int m_showings = 0;
 };
 
 KIV_DEFINE_CLASS(KIVERepresentationEvents, KIVExtIModelEvents, KIVDataExtension, "PRDREP",
@@ -101,16 +101,16 @@ class KIVEShapeFollower final : public KIVShapeFollower {
 
  public:
   void FollowUndo() override {
-    if (std::exchange(isFollowing_, true)) return;
+    if (std::exchange(m_isFollowing, true)) return;
     AddCallback(this, GetImpl(), KIVDocument::BEFORE_UNDO_REDO, &KIVEShapeFollower::BeforeUndo);
     AddCallback(this, GetImpl(), KIVDocument::UNDO_REDO, &KIVEShapeFollower::AfterUndo);
   }
 
  private:
   void BeforeUndo(const char*, void*, KIVNotification* notification, void*, int) {
-    removed_.RemoveAll();
+    m_removed.RemoveAll();
     for (const auto& feature : *KIVSpecNotification_var(notification)->GivePath()) {
-      if (feature->IsNull() && feature->IsAKindOf("SHAPE")) removed_.Append(feature);
+      if (feature->IsNull() && feature->IsAKindOf("SHAPE")) m_removed.Append(feature);
     }
   }
 
@@ -130,7 +130,7 @@ class KIVEShapeFollower final : public KIVShapeFollower {
     }
     // The undo may have brought removed shapes back. A view that was drawn meanwhile lacks them.
     const auto whole = KIVI3DGeoVisu_var::Existing(GetImpl());
-    for (const KIVISpecAttrAccess_var shape : std::exchange(removed_, {})) {
+    for (const KIVISpecAttrAccess_var shape : std::exchange(m_removed, {})) {
       if (shape->IsNull()) continue;
       if (whole) whole->ModifyRep(KIVCreate(shape, GetImpl()));
       const std::unique_ptr<KIVListValKIVBaseUnknown_var> users(
@@ -141,8 +141,8 @@ class KIVEShapeFollower final : public KIVShapeFollower {
     for (const KIVISpecObject_var representation : representations) ShowEverywhere(representation);
   }
 
-  bool isFollowing_ = false;
-  KIVListValKIVBaseUnknown_var removed_;  ///< Shapes that this undo may bring back.
+  bool m_isFollowing = false;
+  KIVListValKIVBaseUnknown_var m_removed;  ///< Shapes that this undo may bring back.
 };
 
 KIV_DEFINE_CLASS(KIVEShapeFollower, KIVBaseUnknown, KIVDataExtension, "KIVDocument")

@@ -14,11 +14,11 @@ class KIVPrsRepModify : public KIVNotification {
   KIVPrsRepModify(KIVBaseUnknown* representation, const KIVListValKIVBaseUnknown_var* before,
                   const KIVListValKIVBaseUnknown_var* after);
 
-  KIVBaseUnknown* GetRepresentation() const { return representation_; }
-  const KIVListValKIVBaseUnknown_var& GetBefore() const { return before_; }
-  const KIVListValKIVBaseUnknown_var& GetAfter() const { return after_; }
+  KIVBaseUnknown* GetRepresentation() const { return m_representation; }
+  const KIVListValKIVBaseUnknown_var& GetBefore() const { return m_before; }
+  const KIVListValKIVBaseUnknown_var& GetAfter() const { return m_after; }
 
  private:
-  KIVBaseUnknown_var representation_;
-  KIVListValKIVBaseUnknown_var before_, after_;
+  KIVBaseUnknown_var m_representation;
+  KIVListValKIVBaseUnknown_var m_before, m_after;
 };

@@ -34,9 +34,9 @@ KIVBaseUnknown_var DrawnByWorkMode(const KIVBaseUnknown_var& source, KIVISpecAtt
 KIVPrsRepModify::KIVPrsRepModify(KIVBaseUnknown* representation,
                                  const KIVListValKIVBaseUnknown_var* before,
                                  const KIVListValKIVBaseUnknown_var* after)
-    : representation_(representation) {
-  if (before) before_ = *before;
-  if (after) after_ = *after;
+    : m_representation(representation) {
+  if (before) m_before = *before;
+  if (after) m_after = *after;
 }
 
 KIVRep* KIVRepresentationView::BuildRep() {
@@ -68,16 +68,16 @@ int KIVRepresentationView::ModifyRep(const KIVNotification& notification) {
 }
 
 void KIVRepresentationView::SetMode(repMode mode) {
-  if (std::exchange(mode_, mode) != mode) Rebuild();
+  if (std::exchange(m_mode, mode) != mode) Rebuild();
 }
 
 KIVBaseUnknown_var KIVRepresentationView::FindDrawn(const KIVShapeLinks& links, int shape) {
   KIVDocument* const document = KIVShapeLinks::FindDocument(this, shape);
   KIVBaseUnknown_var drawn;
-  if (mode_ == RM_VISUALIZATION && KIVVisualizationFile::Holds(document, this)) {
+  if (m_mode == RM_VISUALIZATION && KIVVisualizationFile::Holds(document, this)) {
     drawn = KIVVisualizationFile::Open(links.GetDocId(shape));
   }
-  if (mode_ == RM_DEFAULT) drawn = DrawnByWorkMode(this, links.Key(), shape, document);
+  if (m_mode == RM_DEFAULT) drawn = DrawnByWorkMode(this, links.Key(), shape, document);
   if (!drawn) drawn = links.GetShape(shape);
   if (drawn) return drawn;
   const KIVVirtualRep* const unloaded = KIVVirtualRep::Of(this);

@@ -18,5 +18,5 @@ class KIVRepresentationView final : public KIVExtIVisu {
  private:
   KIVBaseUnknown_var FindDrawn(const KIVShapeLinks& links, int shape);
 
-  repMode mode_ = RM_DEFAULT;
+  repMode m_mode = RM_DEFAULT;
 };

@@ -26,23 +26,23 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   KIV_CLASS(KIVScene)
 
  public:
-  explicit KIVScene(KIVBaseUnknown* root) : root_(root) {
+  explicit KIVScene(KIVBaseUnknown* root) : m_root(root) {
     Open().push_back(this);
-    ++KIVTransientModelServices::openScenes_;
+    ++KIVTransientModelServices::m_openScenes;
   }
 
   ~KIVScene() override {
     std::erase(Open(), this);
-    --KIVTransientModelServices::openScenes_;
+    --KIVTransientModelServices::m_openScenes;
     KIVAttempt("The end of a scene", [this] {
       std::unordered_set<KIVBaseUnknown_var> drawnAnew;
-      for (const auto& [product, values] : values_) {
+      for (const auto& [product, values] : m_values) {
         if (values.isDrawnAnew) drawnAnew.insert(product);
         if (!values.visible) drawnAnew.insert(KIVISpecObject_var(product)->GetFather());
         if (values.position) TellView(product, IID_KIVITransientModel);
       }
       for (const KIVBaseUnknown_var& product : drawnAnew) TellView(product, IID_KIVBaseUnknown);
-      for (const auto& [product, values] : values_) TellOfLook(product, values.look);
+      for (const auto& [product, values] : m_values) TellOfLook(product, values.look);
     });
   }
 
@@ -50,11 +50,11 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
   template <class Test>
   static KIVScene* Find(const Test& test) {
     const auto found = std::find_if(Open().rbegin(), Open().rend(),
-                                    [&](const KIVScene* scene) { return test(scene->root_); });
+                                    [&](const KIVScene* scene) { return test(scene->m_root); });
     return found == Open().rend() ? nullptr : *found;
   }
 
-  int GetStamp(KIVBaseUnknown* product) const { return product ? Read(product).stamp : stamp_; }
+  int GetStamp(KIVBaseUnknown* product) const { return product ? Read(product).stamp : m_stamp; }
 
   HRESULT GetTransientModel(KIVITransientModel_var& scene) override {
     scene = this;
@@ -150,7 +150,7 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
     return Change(product, [](Values&) {});
   }
 
-  int GetNumber() override { return number_; }
+  int GetNumber() override { return m_number; }
 
  private:
   struct Values {
@@ -193,8 +193,8 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
 
   const Values& Read(KIVBaseUnknown* product) const {
     static const Values none;
-    const auto found = values_.find(product);
-    return found == values_.end() ? none : found->second;
+    const auto found = m_values.find(product);
+    return found == m_values.end() ? none : found->second;
   }
 
   template <class Edit>
@@ -208,16 +208,16 @@ class KIVScene final : public KIVITransientModel, public KIVITransientModelManag
 
   Values& Touch(KIVBaseUnknown* product) {
     KIVSpecCopies::Note(KIVISpecObject_var(product));
-    Values& values = values_[product];
-    values.stamp = ++stamp_;
+    Values& values = m_values[product];
+    values.stamp = ++m_stamp;
     return values;
   }
 
-  const KIVBaseUnknown_var root_;
-  std::unordered_map<KIVBaseUnknown_var, Values> values_;
-  int stamp_ = 0;
-  static inline int latestNumber_ = 0;
-  const int number_ = ++latestNumber_;
+  const KIVBaseUnknown_var m_root;
+  std::unordered_map<KIVBaseUnknown_var, Values> m_values;
+  int m_stamp = 0;
+  static inline int m_latestNumber = 0;
+  const int m_number = ++m_latestNumber;
 };
 
 KIV_DEFINE_CLASS(KIVScene, KIVBaseUnknown, KIVImplementation)
@@ -253,7 +253,7 @@ class KIVEDocumentScene final : public KIVITransientModelManager {
 KIV_DEFINE_CLASS(KIVEDocumentScene, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
 KIV_TIE_IF(KIVITransientModelManager, KIVEDocumentScene, HasScene)
 
-int KIVTransientModelServices::openScenes_ = 0;
+int KIVTransientModelServices::m_openScenes = 0;
 
 HRESULT KIVTransientModelServices::FindManager(KIVBaseUnknown* product,
                                                KIVITransientModelManager_var& manager) {

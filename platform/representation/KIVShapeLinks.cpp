@@ -47,35 +47,35 @@ KIVIDocId_var DocumentOfReference(const KIVBaseUnknown* feature) {
 }  // namespace
 
 KIVVirtualRep::KIVVirtualRep(KIVBaseUnknown* product)
-    : name_(DefaultName()), document_(DocumentOfReference(product).Get()) {}
+    : m_name(DefaultName()), m_document(DocumentOfReference(product).Get()) {}
 
 KIVVirtualRep_var KIVVirtualRep::GetOther(const KIVUnicodeString& name) {
-  for (KIVVirtualRep* other = other_; other; other = other->other_) {
-    if (other->name_ == name) return other;
+  for (KIVVirtualRep* other = m_other; other; other = other->m_other) {
+    if (other->m_name == name) return other;
   }
   const KIVVirtualRep_var other = KIVNew<KIVVirtualRep>(*this);
-  other->name_ = name;
-  other_ = other.Get();
+  other->m_name = name;
+  m_other = other.Get();
   return other;
 }
 
 // Drawing makes several KIVShapeLinks for each occurrence, so the usual case takes no query.
 KIVShapeLinks::KIVShapeLinks(const KIVBaseUnknown* representation)
-    : representation_(representation),
-      key_(LatestShapesKey()),
-      count_(KIVSpecStructure::SizeOf(representation, key_)) {
-  if (count_ >= 0) return;
+    : m_representation(representation),
+      m_key(LatestShapesKey()),
+      m_count(KIVSpecStructure::SizeOf(representation, m_key)) {
+  if (m_count >= 0) return;
   const KIVISpecAttrAccess_var attributes = Attributes();
   if (attributes) LatestShapesKey() = attributes->GetAttrKey("_Shapes");
-  key_ = attributes ? LatestShapesKey() : nullptr;
-  count_ = attributes ? attributes->GetListSize(key_) : 1;
+  m_key = attributes ? LatestShapesKey() : nullptr;
+  m_count = attributes ? attributes->GetListSize(m_key) : 1;
 }
 
 _SEQUENCE_octet KIVShapeLinks::GetLink(int shape) const {
   if (!Has(shape)) return {};
   const KIVISpecAttrAccess_var attributes = Attributes();
-  return attributes ? attributes->GetLink(key_, shape)
-                    : KIVCreateLink(KIVVirtualRep::Of(representation_)->GetDocId());
+  return attributes ? attributes->GetLink(m_key, shape)
+                    : KIVCreateLink(KIVVirtualRep::Of(m_representation)->GetDocId());
 }
 
 KIVBaseUnknown* KIVShapeLinks::FindFeature(const KIVBaseUnknown* representation, int shape) {
@@ -91,10 +91,10 @@ KIVDocument* KIVShapeLinks::FindDocument(const KIVBaseUnknown* representation, i
 }
 
 KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
-  if (!key_) return Has(shape) ? KIVVirtualRep::Of(representation_)->GetDocId() : nullptr;
+  if (!m_key) return Has(shape) ? KIVVirtualRep::Of(m_representation)->GetDocId() : nullptr;
   // Drawing asks this for each occurrence. When the shape is in session, its document is known
   // without making and reading a link.
-  const KIVBaseUnknown_var loaded = Attributes()->GetObject(key_, shape, IN_SESSION);
+  const KIVBaseUnknown_var loaded = Attributes()->GetObject(m_key, shape, IN_SESSION);
   if (const KIVDocument* const document = KIVFeatureStore::DocumentOf(loaded)) {
     return document->GetDocId();
   }
@@ -106,8 +106,8 @@ KIVIDocId_var KIVShapeLinks::GetDocId(int shape) const {
 }
 
 KIVBaseUnknown_var KIVShapeLinks::GetShape(int shape) const {
-  if (KIVBaseUnknown* const loaded = FindFeature(representation_, shape)) return loaded;
-  if (!key_) return nullptr;
+  if (KIVBaseUnknown* const loaded = FindFeature(m_representation, shape)) return loaded;
+  if (!m_key) return nullptr;
   const bool cacheIsOn = KIVCacheSetting::CreateCacheSetting()->GetActivationMode() > 0;
-  return Attributes()->GetObject(key_, shape, cacheIsOn ? IN_SESSION : ANYWHERE);
+  return Attributes()->GetObject(m_key, shape, cacheIsOn ? IN_SESSION : ANYWHERE);
 }

@@ -14,7 +14,7 @@ class KIVShapeLinks {
   /// The document of a shape; null while it is not in session. A loaded shape costs no query.
   static KIVDocument* FindDocument(const KIVBaseUnknown* representation, int shape);
 
-  int GetCount() const { return count_; }
+  int GetCount() const { return m_count; }
   _SEQUENCE_octet GetLink(int shape) const;
   KIVIDocId_var GetDocId(int shape) const;
   /// The shape, loaded by the load rule (KIVIPrdRepresentation); empty when it is not loaded.
@@ -23,14 +23,14 @@ class KIVShapeLinks {
 
   // The feature and the attribute in which the links are stored; empty and null for a virtual
   // representation.
-  KIVISpecAttrAccess_var Attributes() const { return representation_; }
-  KIVISpecAttrKey* Key() const { return key_; }
+  KIVISpecAttrAccess_var Attributes() const { return m_representation; }
+  KIVISpecAttrKey* Key() const { return m_key; }
 
  private:
   /// The shape when it is a loaded feature. After null, ask GetShape: it finds every shape.
   static KIVBaseUnknown* FindFeature(const KIVBaseUnknown* representation, int shape);
 
-  const KIVBaseUnknown* const representation_;
-  KIVISpecAttrKey* key_;
-  int count_;
+  const KIVBaseUnknown* const m_representation;
+  KIVISpecAttrKey* m_key;
+  int m_count;
 };

@@ -13,7 +13,7 @@ class KIVTransientModelServices {
     if (manager) manager = KIVITransientModelManager_var();
     return E_FAIL;
   }
-  static bool AnyScene() { return openScenes_ != 0; }
+  static bool AnyScene() { return m_openScenes != 0; }
 
   /// A number that grows with every change that the scene makes to the product or, when `product`
   /// is null, to any product. 0 before the first change.
@@ -28,5 +28,5 @@ class KIVTransientModelServices {
  private:
   friend class KIVScene;
   static HRESULT FindManager(KIVBaseUnknown* product, KIVITransientModelManager_var& manager);
-  static int openScenes_;
+  static int m_openScenes;
 };

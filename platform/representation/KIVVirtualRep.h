@@ -27,12 +27,12 @@ class KIVVirtualRep : public virtual KIVBaseUnknown {
   /// The KIVVirtualRep for the representation of that name; the same object each time.
   KIVVirtualRep_var GetOther(const KIVUnicodeString& name);
 
-  const KIVUnicodeString& GetName() const { return name_; }
+  const KIVUnicodeString& GetName() const { return m_name; }
   /// The document of the product's reference; empty when its name is not known.
-  KIVIDocId_var GetDocId() const { return document_.Get(); }
+  KIVIDocId_var GetDocId() const { return m_document.Get(); }
 
  private:
-  KIVUnicodeString name_;
-  KIVPin<KIVIDocId> document_;
-  KIVPin<KIVVirtualRep> other_;  ///< The first of the others; each leads to the next.
+  KIVUnicodeString m_name;
+  KIVPin<KIVIDocId> m_document;
+  KIVPin<KIVVirtualRep> m_other;  ///< The first of the others; each leads to the next.
 };

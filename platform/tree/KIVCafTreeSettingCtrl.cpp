@@ -6,17 +6,17 @@ class KIVCafTreeSettingCtrl final : public KIVICafTreeSettingAtt {
 
  public:
   HRESULT GetAutomaticExpand(unsigned char& on) override {
-    on = automaticExpand_;
+    on = m_automaticExpand;
     return S_OK;
   }
 
   HRESULT SetAutomaticExpand(unsigned char on) override {
-    automaticExpand_ = on;
+    m_automaticExpand = on;
     return S_OK;
   }
 
  private:
-  unsigned char automaticExpand_ = 0;
+  unsigned char m_automaticExpand = 0;
 };
 
 KIV_DEFINE_CLASS(KIVCafTreeSettingCtrl, KIVBaseUnknown, KIVImplementation)

@@ -89,60 +89,60 @@ KIVPathElement* KIVPoolPathElement::GetPathElementPtr() {
   return KIVSessionState<Selection>().underConstruction;
 }
 
-KIVNavigBox::KIVNavigBox() : tree_(std::make_unique<KIVNavigTree>()) {}
+KIVNavigBox::KIVNavigBox() : m_tree(std::make_unique<KIVNavigTree>()) {}
 
 KIVNavigBox::~KIVNavigBox() = default;
 
-void KIVNavigBox::AddRoot(KIVBaseUnknown* object) { tree_->AddRoot(object); }
+void KIVNavigBox::AddRoot(KIVBaseUnknown* object) { m_tree->AddRoot(object); }
 
-void KIVNavigBox::RemoveAllRoots() { tree_->RemoveAllRoots(); }
+void KIVNavigBox::RemoveAllRoots() { m_tree->RemoveAllRoots(); }
 
-KIVNavigContainer* KIVNavigBox::GetContainer() { return &tree_->GetContainer(); }
+KIVNavigContainer* KIVNavigBox::GetContainer() { return &m_tree->GetContainer(); }
 
 KIVNavigController* KIVNavigBox::GetController() { return GetContainer()->GetController(); }
 
-void KIVNavigBox::Update() { tree_->Update(); }
+void KIVNavigBox::Update() { m_tree->Update(); }
 
 HRESULT KIVNavigBox::Expand(const KIVPathElement& path) {
-  const KIVNavigNode_var node = ShownNode(*tree_, path);
+  const KIVNavigNode_var node = ShownNode(*m_tree, path);
   if (!node) return E_FAIL;
   KIVINavigElement_var(node)->ProcessAfterExpand();
   if (!node->tree) return E_FAIL;
-  tree_->Expand(*node);
-  tree_->Update();
+  m_tree->Expand(*node);
+  m_tree->Update();
   return S_OK;
 }
 
 HRESULT KIVNavigBox::Collapse(const KIVPathElement& path) {
-  const KIVNavigNode_var node = ShownNode(*tree_, path);
+  const KIVNavigNode_var node = ShownNode(*m_tree, path);
   if (!node) return E_FAIL;
-  tree_->Collapse(*node);
+  m_tree->Collapse(*node);
   return S_OK;
 }
 
 HRESULT KIVNavigBox::Select(const KIVPathElement& path, int selected) {
-  const KIVINavigModify_var node(ShownNode(*tree_, path));
+  const KIVINavigModify_var node(ShownNode(*m_tree, path));
   if (!node) return E_FAIL;
   node->Select(selected);
   return S_OK;
 }
 
 HRESULT KIVNavigBox::DoubleClick(const KIVPathElement& path) {
-  const KIVINavigElement_var node(ShownNode(*tree_, path));
+  const KIVINavigElement_var node(ShownNode(*m_tree, path));
   if (!node) return E_FAIL;
   node->ProcessAfterAction();
   return S_OK;
 }
 
 HRESULT KIVNavigBox::GetShortHelp(const KIVPathElement& path, KIVUnicodeString& text) {
-  const KIVNavigNode_var node = ShownNode(*tree_, path);
+  const KIVNavigNode_var node = ShownNode(*m_tree, path);
   if (!node) return E_FAIL;
   text = node->text;
   return KIVINavigModify_var(node)->ModifyShortHelp(text);
 }
 
 KIVPathElement* KIVNavigBox::GetSelectionPath(const KIVPathElement& path) {
-  KIVNavigNode_var node = ShownNode(*tree_, path);
+  KIVNavigNode_var node = ShownNode(*m_tree, path);
   if (!node) return nullptr;
   KIVPathElement_var selection = KIVNew<KIVPathElement>();
   const KIVScopedValue pool(KIVSessionState<Selection>().underConstruction, selection.Get());
@@ -151,11 +151,11 @@ KIVPathElement* KIVNavigBox::GetSelectionPath(const KIVPathElement& path) {
 }
 
 KIVPathElement KIVNavigBox::FindNode(std::initializer_list<KIVUnicodeString> texts) {
-  tree_->Update();
+  m_tree->Update();
   KIVPathElement path;
   KIVNavigNode_var node;
   for (const KIVUnicodeString& text : texts) {
-    node = FirstOf(node ? node->children : tree_->GetRootNodes(),
+    node = FirstOf(node ? node->children : m_tree->GetRootNodes(),
                    [&](auto& candidate) { return candidate->text == text; });
     if (!node) return KIVPathElement();
     path.AddChildElement(node->GetObject());
@@ -165,13 +165,13 @@ KIVPathElement KIVNavigBox::FindNode(std::initializer_list<KIVUnicodeString> tex
 
 KIVUnicodeString KIVNavigBox::Print() {
   const auto read = [&] {
-    tree_->Update();
+    m_tree->Update();
     std::string text;
-    PrintNodes(tree_->GetRootNodes(), 0, text);
+    PrintNodes(m_tree->GetRootNodes(), 0, text);
     return text;
   };
   const std::string text = read();
   // Finding out whether a node can be expanded may have loaded a document, which marks nodes to be
   // drawn again. Then the text is out of date, and is made anew.
-  return tree_->HasMarks() ? read() : text;
+  return m_tree->HasMarks() ? read() : text;
 }

@@ -27,8 +27,8 @@ class KIVNavigBox {
   KIVNavigContainer* GetContainer();
   KIVNavigController* GetController();
   /// Has no effect here; a program that paints the tree can read it.
-  void SetHorizontalCentered(int centered) { centered_ = centered; }
-  int GetHorizontalCentered() const { return centered_; }
+  void SetHorizontalCentered(int centered) { m_centered = centered; }
+  int GetHorizontalCentered() const { return m_centered; }
   /// Draws the nodes that are marked.
   void Update();
 
@@ -51,6 +51,6 @@ class KIVNavigBox {
   KIVUnicodeString Print();
 
  private:
-  std::unique_ptr<KIVNavigTree> tree_;
-  int centered_ = 0;
+  std::unique_ptr<KIVNavigTree> m_tree;
+  int m_centered = 0;
 };

@@ -6,10 +6,10 @@
 class KIVNavigInstance {
  public:
   explicit KIVNavigInstance(KIVBaseUnknown* object)
-      : object_(object ? object->GetImpl() : nullptr) {}
+      : m_object(object ? object->GetImpl() : nullptr) {}
   /// The component that the node shows, borrowed.
-  KIVBaseUnknown* GetReference() const { return object_; }
+  KIVBaseUnknown* GetReference() const { return m_object; }
 
  private:
-  KIVBaseUnknown_var object_;
+  KIVBaseUnknown_var m_object;
 };

@@ -53,32 +53,32 @@ KIVNavigNode::KIVNavigNode(KIVNavigTree& tree, KIVNavigNode* father, KIVBaseUnkn
 }
 
 void KIVNavigNode::Reset() {
-  look_.icon = KIVUnicodeString();
-  look_.masks.clear();
+  m_look.icon = KIVUnicodeString();
+  m_look.masks.clear();
 }
 
 void KIVNavigNode::AddMask(const KIVUnicodeString& name, int place1, int place2, int value) {
-  if (value) look_.masks.push_back({name, place1, place2});
+  if (value) m_look.masks.push_back({name, place1, place2});
 }
 
 void KIVNavigNode::DrawLook() {
-  Look before = look_;
+  Look before = m_look;
   if (!KIVAskForNode([&] { KIVINavigModify_var(this)->UpdateElem(&instance); })) {
-    look_ = std::move(before);
+    m_look = std::move(before);
   }
 }
 
 void KIVNavigNode::Describe(std::string& line) const {
   line += KIVOnOneLine(text).ToUtf8();
-  if (!look_.icon.IsEmpty() || !look_.masks.empty()) {
-    line.append(" [").append(look_.icon.ToUtf8());
-    for (const Mask& mask : look_.masks) {
+  if (!m_look.icon.IsEmpty() || !m_look.masks.empty()) {
+    line.append(" [").append(m_look.icon.ToUtf8());
+    for (const Mask& mask : m_look.masks) {
       line.append(" ").append(mask.name.ToUtf8());
       line += '(' + std::to_string(mask.place1) + ',' + std::to_string(mask.place2) + ')';
     }
     line += ']';
   }
-  if (look_.uiActive) line += " active(" + std::to_string(look_.displayCode) + ')';
+  if (m_look.uiActive) line += " active(" + std::to_string(m_look.displayCode) + ')';
   if (selected) line += " selected";
 }
 

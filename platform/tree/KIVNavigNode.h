@@ -31,11 +31,11 @@ class KIVNavigNode final : public KIVIGraphNode {
   KIVNavigNode(KIVNavigTree& tree, KIVNavigNode* father, KIVBaseUnknown* object);
 
   void Reset() override;
-  void SetIcon(const KIVUnicodeString& name) override { look_.icon = name; }
+  void SetIcon(const KIVUnicodeString& name) override { m_look.icon = name; }
   void AddMask(const KIVUnicodeString& name, int place1, int place2, int value) override;
-  void SetUIActiveMark(int marked) override { look_.uiActive = marked != 0; }
-  int GetUIActiveMark() override { return look_.uiActive; }
-  void SetDisplayCode(int code) override { look_.displayCode = code; }
+  void SetUIActiveMark(int marked) override { m_look.uiActive = marked != 0; }
+  int GetUIActiveMark() override { return m_look.uiActive; }
+  void SetDisplayCode(int code) override { m_look.displayCode = code; }
 
   KIVBaseUnknown* GetObject() const { return instance.GetReference(); }
   /// Lets the node class set the look. When that throws, the look stays as it was.
@@ -67,7 +67,7 @@ class KIVNavigNode final : public KIVIGraphNode {
     std::vector<Mask> masks;
   };
 
-  Look look_;
+  Look m_look;
 };
 
 /// Calls code that others have written for a node. When it throws, the error is logged and the

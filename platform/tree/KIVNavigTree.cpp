@@ -40,29 +40,29 @@ bool ShowsAFatherAgain(const KIVNavigNode& node) {
 // still a child keeps its node.
 class FormerChildren {
  public:
-  explicit FormerChildren(std::vector<KIVNavigNode_var> nodes) : nodes_(std::move(nodes)) {
-    for (std::size_t i = 0; i < nodes_.size(); ++i) {
-      indexOf_.emplace(nodes_[i]->GetObject(), i);
-      if (KIVIsGroupingObject(nodes_[i]->GetObject())) groupsOfText_.emplace(nodes_[i]->text, i);
+  explicit FormerChildren(std::vector<KIVNavigNode_var> nodes) : m_nodes(std::move(nodes)) {
+    for (std::size_t i = 0; i < m_nodes.size(); ++i) {
+      m_indexOf.emplace(m_nodes[i]->GetObject(), i);
+      if (KIVIsGroupingObject(m_nodes[i]->GetObject())) m_groupsOfText.emplace(m_nodes[i]->text, i);
     }
   }
 
   KIVNavigNode_var TakeSame(const KIVBaseUnknown* object) {
-    return Take(indexOf_.equal_range(object), object);
+    return Take(m_indexOf.equal_range(object), object);
   }
 
   KIVNavigNode_var TakeEqualGroup(KIVBaseUnknown* object) {
-    if (groupsOfText_.empty() || !KIVIsGroupingObject(object)) return nullptr;
-    return Take(groupsOfText_.equal_range(KIVNodeTextOf(object)), object);
+    if (m_groupsOfText.empty() || !KIVIsGroupingObject(object)) return nullptr;
+    return Take(m_groupsOfText.equal_range(KIVNodeTextOf(object)), object);
   }
 
-  std::vector<KIVNavigNode_var> TakeRest() { return std::move(nodes_); }
+  std::vector<KIVNavigNode_var> TakeRest() { return std::move(m_nodes); }
 
  private:
   template <class Range>
   KIVNavigNode_var Take(Range candidates, const KIVBaseUnknown* object) {
     for (auto entry = candidates.first; entry != candidates.second; ++entry) {
-      KIVNavigNode_var& node = nodes_[entry->second];
+      KIVNavigNode_var& node = m_nodes[entry->second];
       if (node && node->GetObject()->GetMetaObject() == object->GetMetaObject()) {
         return std::move(node);
       }
@@ -70,9 +70,9 @@ class FormerChildren {
     return nullptr;
   }
 
-  std::vector<KIVNavigNode_var> nodes_;
-  std::unordered_multimap<const KIVBaseUnknown*, std::size_t> indexOf_;
-  std::unordered_multimap<KIVUnicodeString, std::size_t> groupsOfText_;
+  std::vector<KIVNavigNode_var> m_nodes;
+  std::unordered_multimap<const KIVBaseUnknown*, std::size_t> m_indexOf;
+  std::unordered_multimap<KIVUnicodeString, std::size_t> m_groupsOfText;
 };
 
 }  // namespace
@@ -93,39 +93,39 @@ void KIVNavigTree::AddRoot(KIVBaseUnknown* object) {
   const int subscription = dispatcher ? AddCallback(this, dispatcher, dispatcher->GetConnexion(),
                                                     &KIVNavigTree::OnModelEvent)
                                       : 0;
-  roots_.push_back({object, subscription});
+  m_roots.push_back({object, subscription});
 }
 
 void KIVNavigTree::RemoveAllRoots() {
-  for (const Root& root : std::exchange(roots_, {})) {
+  for (const Root& root : std::exchange(m_roots, {})) {
     RemoveCallback(this, nullptr, root.subscription);
   }
-  rootsShown_ = 0;
-  refused_.clear();
-  Drop(std::exchange(rootNodes_, {}));
-  marked_.clear();
+  m_rootsShown = 0;
+  m_refused.clear();
+  Drop(std::exchange(m_rootNodes, {}));
+  m_marked.clear();
 }
 
 std::vector<KIVNavigNode_var> KIVNavigTree::GetRootNodes() const {
   std::vector<KIVNavigNode_var> present;
-  std::ranges::copy_if(rootNodes_, std::back_inserter(present),
+  std::ranges::copy_if(m_rootNodes, std::back_inserter(present),
                        [](const auto& node) { return !node->GetObject()->IsNull(); });
   return present;
 }
 
 KIVNavigContainer& KIVNavigTree::ContainerOf(const KIVNavigNode& node) {
-  return node.father ? *node.father->container : container_;
+  return node.father ? *node.father->container : m_container;
 }
 
 void KIVNavigTree::OnModelEvent(const char*, void*, KIVNotification* notification, void*, int) {
   if (const auto* const modified = dynamic_cast<KIVModify*>(notification)) {
     return Mark(modified->GetObject(), KIVNodeItself);
   }
-  if (!container_.GetController()->GetDataCreateSubscribe()) return;
+  if (!m_container.GetController()->GetDataCreateSubscribe()) return;
   if (const auto* const created = dynamic_cast<KIVCreate*>(notification)) {
     Mark(created->GetFather(), KIVNodeChildren);
   } else if (const auto* const deleted = dynamic_cast<KIVDelete*>(notification)) {
-    for (auto [entry, end] = nodesOf_.equal_range(deleted->GetObject()); entry != end; ++entry) {
+    for (auto [entry, end] = m_nodesOf.equal_range(deleted->GetObject()); entry != end; ++entry) {
       if (KIVNavigNode* const father = entry->second->father) Mark(*father, KIVNodeChildren);
     }
   }
@@ -133,39 +133,39 @@ void KIVNavigTree::OnModelEvent(const char*, void*, KIVNotification* notificatio
 
 void KIVNavigTree::Mark(const KIVBaseUnknown* object, unsigned marks) {
   if (!object) return;
-  for (auto [entry, end] = nodesOf_.equal_range(object->GetImpl()); entry != end; ++entry) {
+  for (auto [entry, end] = m_nodesOf.equal_range(object->GetImpl()); entry != end; ++entry) {
     Mark(*entry->second, marks);
   }
 }
 
 void KIVNavigTree::Mark(KIVNavigNode& node, unsigned marks) {
-  if (drawing_ && node.pass == pass_) marks &= ~node.drawn;
+  if (m_drawing && node.pass == m_pass) marks &= ~node.drawn;
   if (!marks) return;
   if (!node.marked) {
-    if (marked_.empty() && !drawing_) DrawAtEndOfTransaction(*this);
-    marked_.emplace_back(&node);
+    if (m_marked.empty() && !m_drawing) DrawAtEndOfTransaction(*this);
+    m_marked.emplace_back(&node);
   }
   node.marked |= marks;
 }
 
 void KIVNavigTree::Update() {
-  if (drawing_) return;
-  const KIVScopedValue drawing(drawing_, true);
-  ++pass_;
-  while (rootsShown_ < roots_.size()) {
-    if (KIVNavigNode_var node = MakeNode(nullptr, roots_[rootsShown_++].object)) {
-      rootNodes_.push_back(std::move(node));
+  if (m_drawing) return;
+  const KIVScopedValue drawing(m_drawing, true);
+  ++m_pass;
+  while (m_rootsShown < m_roots.size()) {
+    if (KIVNavigNode_var node = MakeNode(nullptr, m_roots[m_rootsShown++].object)) {
+      m_rootNodes.push_back(std::move(node));
     }
   }
-  while (!marked_.empty()) {
-    const KIVNavigNode_var node = std::move(marked_.front());
-    marked_.pop_front();
+  while (!m_marked.empty()) {
+    const KIVNavigNode_var node = std::move(m_marked.front());
+    m_marked.pop_front();
     if (node->tree) Draw(*node);
   }
 }
 
 void KIVNavigTree::Draw(KIVNavigNode& node) {
-  if (std::exchange(node.pass, pass_) != pass_) node.drawn = 0;
+  if (std::exchange(node.pass, m_pass) != m_pass) node.drawn = 0;
   const unsigned marks = std::exchange(node.marked, 0);
   node.drawn |= marks;
 
@@ -221,8 +221,8 @@ void KIVNavigTree::ListChildren(KIVNavigNode& node) {
 
 KIVNavigNode_var KIVNavigTree::MakeNode(KIVNavigNode* father, KIVBaseUnknown* object) {
   if (!object || !object->Answers<KIVINavigateObject>()) return nullptr;
-  if (container_.GetController()->GetNoDuplicate() && nodesOf_.contains(object)) {
-    if (father) refused_[object] = father;
+  if (m_container.GetController()->GetNoDuplicate() && m_nodesOf.contains(object)) {
+    if (father) m_refused[object] = father;
     return nullptr;
   }
   KIVNavigNode_var node = KIVNew<KIVNavigNode>(*this, father, object);
@@ -243,13 +243,13 @@ void KIVNavigTree::Rebind(KIVNavigNode& node, KIVBaseUnknown* object) {
 
 // A walk over the instances of a feature must find those that have a node to be drawn again.
 void KIVNavigTree::Index(KIVNavigNode& node) {
-  nodesOf_.emplace(node.GetObject(), &node);
+  m_nodesOf.emplace(node.GetObject(), &node);
   KIVSpecCopies::SingleOut(KIVISpecObject_var(node.GetObject()));
 }
 
 void KIVNavigTree::Unindex(const KIVNavigNode& node) {
-  const auto [first, end] = nodesOf_.equal_range(node.GetObject());
-  nodesOf_.erase(
+  const auto [first, end] = m_nodesOf.equal_range(node.GetObject());
+  m_nodesOf.erase(
       std::find_if(first, end, [&](const auto& entry) { return entry.second == &node; }));
 }
 
@@ -260,7 +260,7 @@ void KIVNavigTree::Drop(std::vector<KIVNavigNode_var> nodes) {
     Unindex(*node);
     node->tree = nullptr;
     node->father = nullptr;
-    const auto refused = refused_.extract(node->GetObject());
+    const auto refused = m_refused.extract(node->GetObject());
     if (!refused || !refused.mapped()->tree) continue;
     refused.mapped()->drawn &= ~KIVNodeChildren;
     Mark(*refused.mapped(), KIVNodeChildren);

@@ -25,10 +25,10 @@ class KIVNavigTree final : public KIVCommand {
   void RemoveAllRoots();
   /// The nodes of the roots, without those whose object is removed (an undo may bring it back).
   std::vector<KIVNavigNode_var> GetRootNodes() const;
-  bool Shows(const KIVBaseUnknown* object) const { return nodesOf_.contains(object); }
-  bool HasNodes() const { return !nodesOf_.empty(); }
-  bool HasMarks() const { return !marked_.empty(); }
-  KIVNavigContainer& GetContainer() { return container_; }
+  bool Shows(const KIVBaseUnknown* object) const { return m_nodesOf.contains(object); }
+  bool HasNodes() const { return !m_nodesOf.empty(); }
+  bool HasMarks() const { return !m_marked.empty(); }
+  KIVNavigContainer& GetContainer() { return m_container; }
   KIVNavigContainer& ContainerOf(const KIVNavigNode& node);
 
   void Mark(const KIVBaseUnknown* object, unsigned marks);
@@ -53,15 +53,15 @@ class KIVNavigTree final : public KIVCommand {
   void Unindex(const KIVNavigNode& node);
   void Drop(std::vector<KIVNavigNode_var> nodes);
 
-  KIVNavigContainer container_;
-  std::vector<Root> roots_;
-  std::size_t rootsShown_ = 0;
-  std::vector<KIVNavigNode_var> rootNodes_;
-  std::unordered_multimap<const KIVBaseUnknown*, KIVNavigNode*> nodesOf_;
+  KIVNavigContainer m_container;
+  std::vector<Root> m_roots;
+  std::size_t m_rootsShown = 0;
+  std::vector<KIVNavigNode_var> m_rootNodes;
+  std::unordered_multimap<const KIVBaseUnknown*, KIVNavigNode*> m_nodesOf;
   /// The objects that got no second node, because of KIVNavigController::SetNoDuplicate. Each with
   /// the node below which the second one would have appeared; of several, the latest.
-  std::unordered_map<const KIVBaseUnknown*, KIVNavigNode_var> refused_;
-  std::deque<KIVNavigNode_var> marked_;
-  unsigned pass_ = 0;
-  bool drawing_ = false;
+  std::unordered_map<const KIVBaseUnknown*, KIVNavigNode_var> m_refused;
+  std::deque<KIVNavigNode_var> m_marked;
+  unsigned m_pass = 0;
+  bool m_drawing = false;
 };

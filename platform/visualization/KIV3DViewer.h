@@ -14,10 +14,10 @@ class KIV3DViewpoint {
   KIV3DViewpoint(const KIV3DViewpoint&) = delete;
   KIV3DViewpoint& operator=(const KIV3DViewpoint&) = delete;
 
-  void SetProjectionType(int type) { projectionType_ = type; }
-  int GetProjectionType() const { return projectionType_; }
+  void SetProjectionType(int type) { m_projectionType = type; }
+  int GetProjectionType() const { return m_projectionType; }
   /// The graphic representations of the attached roots.
-  const KIV3DBagRep& GetScene() const { return *scene_; }
+  const KIV3DBagRep& GetScene() const { return *m_scene; }
 
  private:
   friend class KIVVisManager;
@@ -25,9 +25,9 @@ class KIV3DViewpoint {
   void ShowRoots();
   void Clear();
 
-  std::vector<KIVBaseUnknown_var> roots_;
-  KIV3DBagRep_var scene_;
-  int projectionType_ = 0;
+  std::vector<KIVBaseUnknown_var> m_roots;
+  KIV3DBagRep_var m_scene;
+  int m_projectionType = 0;
 };
 
 KIV_DECLARE(KIV3DViewer)
@@ -37,12 +37,12 @@ class KIV3DViewer : public virtual KIVBaseUnknown {
   KIV_CLASS(KIV3DViewer)
 
  public:
-  KIV3DViewpoint* GetMainViewpoint() { return &viewpoint_; }
+  KIV3DViewpoint* GetMainViewpoint() { return &m_viewpoint; }
   /// Draws those attached roots that have no graphic representation at present.
-  void Update() { viewpoint_.ShowRoots(); }
+  void Update() { m_viewpoint.ShowRoots(); }
   /// What KIVRep::Print gives for each root.
   KIVUnicodeString Print() const;
 
  private:
-  KIV3DViewpoint viewpoint_;
+  KIV3DViewpoint m_viewpoint;
 };

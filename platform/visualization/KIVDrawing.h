@@ -12,5 +12,5 @@ class KIVDrawing {
   static unsigned long Current();
 
  private:
-  const KIVScopedValue<unsigned long> current_;
+  const KIVScopedValue<unsigned long> m_current;
 };

@@ -46,36 +46,37 @@ void KIVExtIModelEvents::Dispatch(const KIVNotification& notification) {
 }
 
 KIVNotificationDispatcher* KIVExtIModelEvents::GetDispatcher() {
-  if (!dispatcher_) {
-    dispatcher_ = new KIVNotificationDispatcher;
+  if (!m_dispatcher) {
+    m_dispatcher = new KIVNotificationDispatcher;
     ++KIVModelAudience;
   }
-  return dispatcher_;
+  return m_dispatcher;
 }
 
 void KIVExtIModelEvents::ConnectTo(KIVBaseUnknown* child) {
   KIVExtIModelEvents* const lower = BehaviourOf(child);
-  if (!lower || lower == this || Connections::Find(this, children_, lower, lower->fathers_)) return;
+  if (!lower || lower == this || Connections::Find(this, m_children, lower, lower->m_fathers))
+    return;
   auto* const connection = new Connections::Edge{this, lower};
-  children_.Append(connection);
-  lower->fathers_.Append(connection);
+  m_children.Append(connection);
+  lower->m_fathers.Append(connection);
 }
 
 void KIVExtIModelEvents::DeconnectFrom(KIVBaseUnknown* child) {
   KIVExtIModelEvents* const lower = BehaviourOf(KIVIModelEvents_var::Existing(child));
   if (!lower) return;
-  if (auto* const connection = Connections::Find(this, children_, lower, lower->fathers_)) {
+  if (auto* const connection = Connections::Find(this, m_children, lower, lower->m_fathers)) {
     Cut(connection);
   }
 }
 
 template <class Visit>
 void KIVExtIModelEvents::Climb(unsigned long long climb, const Visit& visit) {
-  if (lastClimb_ == climb) return;
-  lastClimb_ = climb;
+  if (m_lastClimb == climb) return;
+  m_lastClimb = climb;
   visit(*this);
   JoinFather();
-  for (auto* up = fathers_.First(); up; up = fathers_.Next(up)) up->upper->Climb(climb, visit);
+  for (auto* up = m_fathers.First(); up; up = m_fathers.Next(up)) up->upper->Climb(climb, visit);
 }
 
 void KIVExtIModelEvents::Receive(const KIVNotification& notification) {
@@ -83,7 +84,7 @@ void KIVExtIModelEvents::Receive(const KIVNotification& notification) {
   // dispatch.
   std::vector<KIVNotificationDispatcher_var> listening;
   Climb(++climbs, [&](const KIVExtIModelEvents& events) {
-    if (events.dispatcher_) listening.emplace_back(events.dispatcher_);
+    if (events.m_dispatcher) listening.emplace_back(events.m_dispatcher);
   });
   for (const KIVNotificationDispatcher_var& dispatcher : listening) {
     dispatcher->Dispatch(const_cast<KIVNotification*>(&notification));
@@ -92,7 +93,7 @@ void KIVExtIModelEvents::Receive(const KIVNotification& notification) {
 
 KIVListValKIVBaseUnknown_var* KIVExtIModelEvents::ListConnected() {
   auto* const list = new KIVListValKIVBaseUnknown_var;
-  for (auto* up = fathers_.First(); up; up = fathers_.Next(up)) list->Append(up->upper);
+  for (auto* up = m_fathers.First(); up; up = m_fathers.Next(up)) list->Append(up->upper);
   return list;
 }
 
@@ -102,20 +103,20 @@ HRESULT KIVExtIModelEvents::ChangeComponentState(int from, int to, const void* c
 }
 
 void KIVExtIModelEvents::DeconnectChildren() {
-  while (children_.First()) Cut(children_.First());
+  while (m_children.First()) Cut(m_children.First());
 }
 
 void KIVExtIModelEvents::Cut(Connections::Edge* connection) {
-  connection->upper->children_.Remove(connection);
-  connection->lower->fathers_.Remove(connection);
+  connection->upper->m_children.Remove(connection);
+  connection->lower->m_fathers.Remove(connection);
   delete connection;
 }
 
 void KIVExtIModelEvents::CutAll() {
   DeconnectChildren();
-  while (fathers_.First()) Cut(fathers_.First());
-  if (dispatcher_) {
+  while (m_fathers.First()) Cut(m_fathers.First());
+  if (m_dispatcher) {
     --KIVModelAudience;
-    std::exchange(dispatcher_, nullptr)->Release();
+    std::exchange(m_dispatcher, nullptr)->Release();
   }
 }

@@ -38,8 +38,8 @@ class KIVExtIModelEvents : public KIVIModelEvents, public KIVIModelFather {
   template <class Visit>
   void Climb(unsigned long long climb, const Visit& visit);
 
-  Connections::Below children_;
-  Connections::Above fathers_;
-  KIVNotificationDispatcher* dispatcher_ = nullptr;  // owned
-  unsigned long long lastClimb_ : 56 = 0;            // leaves a byte of its word to a derived class
+  Connections::Below m_children;
+  Connections::Above m_fathers;
+  KIVNotificationDispatcher* m_dispatcher = nullptr;  // owned
+  unsigned long long m_lastClimb : 56 = 0;  // leaves a byte of its word to a derived class
 };

@@ -79,7 +79,7 @@ KIVRep* KIVExtIVisu::BuildRep() {
 KIVListPtrKIVBaseUnknown* KIVExtIVisu::GetChildrenList() { return new KIVListPtrKIVBaseUnknown; }
 
 int KIVExtIVisu::ModifyRep(const KIVNotification& notification) {
-  if (!rep_) return 0;
+  if (!m_rep) return 0;
   if (const auto* const created = dynamic_cast<const KIVCreate*>(&notification)) {
     if (!IsEqual(created->GetFather())) return 0;
     if (!IsEqual(created->GetObject())) return AddChildRep(created->GetObject());
@@ -93,9 +93,9 @@ int KIVExtIVisu::ModifyRep(const KIVNotification& notification) {
   } else if (const auto* const show = dynamic_cast<const KIVModifyShowAttribut*>(&notification)) {
     KIVVisPropertiesValues values;
     values.SetShowAttr(show->GetShowAttribut());
-    SetShowGraphicAttribute(rep_, values);
+    SetShowGraphicAttribute(m_rep, values);
   } else if (const auto* const look = dynamic_cast<const KIVModifyVisProperties*>(&notification)) {
-    ApplyLook(rep_, look->GetValues(), look->GetPropertyType(), look->GetGeometryType());
+    ApplyLook(m_rep, look->GetValues(), look->GetPropertyType(), look->GetGeometryType());
   } else {
     return 0;
   }
@@ -105,13 +105,13 @@ int KIVExtIVisu::ModifyRep(const KIVNotification& notification) {
 void KIVExtIVisu::UnreferenceRep() { Hold(nullptr); }
 
 void KIVExtIVisu::UnreferenceIfUnused() {
-  if (rep_ && rep_->GetNbParents() == 0) UnreferenceRep();
+  if (m_rep && m_rep->GetNbParents() == 0) UnreferenceRep();
 }
 
 HRESULT KIVExtIVisu::BuildRepPath(const KIVPathElement& model, KIVRepPath& path) {
-  if (!rep_) return E_FAIL;
-  path.AddRep(rep_);
-  const KIV3DBagRep* const bag = AsBag(rep_);
+  if (!m_rep) return E_FAIL;
+  path.AddRep(m_rep);
+  const KIV3DBagRep* const bag = AsBag(m_rep);
   if (!bag || IsEqual(model.GetLeafElement())) return S_OK;
   KIVExtIVisu* next = NextShownInPath(model, *bag);
   if (!next) next = SkippedByPath(model, *bag);
@@ -127,11 +127,11 @@ HRESULT KIVExtIVisu::BuildHighlightLook(const KIVPathElement& selected, KIVRepPa
 
 HRESULT KIVExtIVisu::DecodeGraphic(const KIVPickPath& pick, KIVPathElement& model) {
   int position = pick.GetSize();
-  while (position > 0 && pick.GetRep(position) != rep_.Get()) --position;
+  while (position > 0 && pick.GetRep(position) != m_rep.Get()) --position;
   if (position == 0) return E_FAIL;
   model.AddChildElement(this);
   while (const KIVRep* const below = pick.GetRep(++position)) {
-    if (below->view_) return below->view_->DecodeGraphic(pick, model);
+    if (below->m_view) return below->m_view->DecodeGraphic(pick, model);
   }
   return S_OK;
 }
@@ -142,7 +142,7 @@ void KIVExtIVisu::SetAsmGraphicAttribute(KIVRep* rep, KIVVisPropertyType type,
   TakeLook(*rep, values, type, KIVVisLook);
   int imposed = 0;
   const bool isKnown = SUCCEEDED(rep->GetValues().GetInheritance(KIVVisColor, imposed));
-  if (!imposed && (isKnown || type == KIVVisInheritance)) rep->inheritanceMode_ = 0;
+  if (!imposed && (isKnown || type == KIVVisInheritance)) rep->m_inheritanceMode = 0;
 }
 
 void KIVExtIVisu::SetShowGraphicAttribute(KIVRep* rep, const KIVVisPropertiesValues& values) {
@@ -155,17 +155,17 @@ HRESULT KIVExtIVisu::ChangeComponentState(int from, int to, const void* context)
 }
 
 KIVRep* KIVExtIVisu::Show() {
-  if (building_) return nullptr;
-  if (!rep_ && !IsNull()) Hold(BuildWithLook());
-  return rep_;
+  if (m_building) return nullptr;
+  if (!m_rep && !IsNull()) Hold(BuildWithLook());
+  return m_rep;
 }
 
 void KIVExtIVisu::Rebuild() {
-  if (rep_ && !building_) Hold(BuildWithLook());
+  if (m_rep && !m_building) Hold(BuildWithLook());
 }
 
 KIVRep_var KIVExtIVisu::BuildWithLook() {
-  const KIVScopedValue building(building_, true);
+  const KIVScopedValue building(m_building, true);
   KIVRep_var rep = KIVRep_var::Adopt(BuildRep());
   const KIVIVisProperties_var properties(rep ? this : nullptr);
   if (!properties || !properties->MaySetAny()) return rep;
@@ -192,16 +192,16 @@ void KIVExtIVisu::ApplyLook(KIVRep* rep, const KIVVisPropertiesValues& values,
 }
 
 void KIVExtIVisu::Hold(const KIVRep_var& fresh) {
-  if (fresh == rep_.Get()) return;
-  const KIVPin<KIVRep> old = std::exchange(rep_, KIVPin(fresh.Get()));
-  if (rep_) {
-    rep_->view_ = this;
+  if (fresh == m_rep.Get()) return;
+  const KIVPin<KIVRep> old = std::exchange(m_rep, KIVPin(fresh.Get()));
+  if (m_rep) {
+    m_rep->m_view = this;
     ++KIVModelAudience;
   }
   if (!old) return;
-  old->view_ = nullptr;
+  old->m_view = nullptr;
   --KIVModelAudience;
-  KIV3DBagRep::ReplaceEverywhere(*old, rep_);
+  KIV3DBagRep::ReplaceEverywhere(*old, m_rep);
   Dissolve(*old);
 }
 
@@ -210,21 +210,21 @@ void KIVExtIVisu::Dissolve(KIVRep& unused) {
   while (const KIVRep_var child = bag ? bag->GetChild(1) : nullptr) {
     bag->RemoveChild(child);
     if (child->GetNbParents() != 0) continue;
-    child->view_ ? child->view_->UnreferenceRep() : Dissolve(*child);
+    child->m_view ? child->m_view->UnreferenceRep() : Dissolve(*child);
   }
 }
 
 bool KIVExtIVisu::AddChildRep(KIVBaseUnknown* child) {
-  if (!AsBag(rep_)) return false;
+  if (!AsBag(m_rep)) return false;
   KIVRep* const childRep = Draw(child);
-  // `rep_` is read again: drawing the child may have drawn this object anew.
-  if (KIV3DBagRep* const bag = AsBag(rep_)) bag->AddChild(childRep);
+  // `m_rep` is read again: drawing the child may have drawn this object anew.
+  if (KIV3DBagRep* const bag = AsBag(m_rep)) bag->AddChild(childRep);
   return true;
 }
 
 void KIVExtIVisu::RemoveChildRep(KIVBaseUnknown* child) {
   KIVExtIVisu* const view = ShownView(child);
   if (!view) return;
-  if (KIV3DBagRep* const bag = AsBag(rep_)) bag->RemoveChild(view->rep_);
+  if (KIV3DBagRep* const bag = AsBag(m_rep)) bag->RemoveChild(view->m_rep);
   view->UnreferenceIfUnused();
 }

@@ -17,8 +17,8 @@ class KIVExtIVisu : public KIVI3DGeoVisu {
 
   /// Makes a bag with the representations of the objects that GetChildrenList gives.
   KIVRep* BuildRep() override;
-  KIVRep* GiveRep() override { return rep_; }
-  KIVRep* GetRep() override { return rep_; }
+  KIVRep* GiveRep() override { return m_rep; }
+  KIVRep* GetRep() override { return m_rep; }
   /// Handles these notifications, and returns 0 for others and while this object is not shown:
   /// - KIVCreate with this object as father: the new object is drawn, in the bag of this one. When
   ///   this object is also the created one, it is drawn anew.
@@ -69,6 +69,6 @@ class KIVExtIVisu : public KIVI3DGeoVisu {
   bool AddChildRep(KIVBaseUnknown* child);
   void RemoveChildRep(KIVBaseUnknown* child);
 
-  KIVPin<KIVRep> rep_;
-  bool building_ = false;
+  KIVPin<KIVRep> m_rep;
+  bool m_building = false;
 };

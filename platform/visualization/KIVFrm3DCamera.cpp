@@ -12,16 +12,16 @@ class KIVEDocumentCameras final : public KIVIPersistentCamera {
 
  public:
   void AddCamera(KIVICamera* camera, int) override {
-    if (camera) cameras_[camera->GetName()] = camera;
+    if (camera) m_cameras[camera->GetName()] = camera;
   }
 
   KIVICamera_var GetCamera(const KIVString& name) override {
-    const auto found = cameras_.find(name);
-    return found == cameras_.end() ? nullptr : found->second;
+    const auto found = m_cameras.find(name);
+    return found == m_cameras.end() ? nullptr : found->second;
   }
 
  private:
-  std::map<KIVString, KIVICamera_var> cameras_;
+  std::map<KIVString, KIVICamera_var> m_cameras;
 };
 
 KIV_DEFINE_CLASS(KIVEDocumentCameras, KIVBaseUnknown, KIVDataExtension, "KIVDocument")

@@ -12,19 +12,19 @@ class KIVFrm3DCamera : public KIVICamera {
  public:
   KIVFrm3DCamera(const KIVString& name, const KIVMathVector& target, const KIVMathVector& sight,
                  const KIVMathVector& up)
-      : name_(name), origin_(target - sight), target_(target), up_(up) {}
+      : m_name(name), m_origin(target - sight), m_target(target), m_up(up) {}
 
-  const KIVString& GetName() const override { return name_; }
-  void SetOrigin(const KIVMathVector& origin) { origin_ = origin; }
-  const KIVMathVector& GetOrigin() const { return origin_; }
-  void SetTarget(const KIVMathVector& target) { target_ = target; }
-  const KIVMathVector& GetTarget() const { return target_; }
-  const KIVMathVector& GetUp() const { return up_; }
-  void SetType(int type) { type_ = type; }
-  int GetType() const { return type_; }
+  const KIVString& GetName() const override { return m_name; }
+  void SetOrigin(const KIVMathVector& origin) { m_origin = origin; }
+  const KIVMathVector& GetOrigin() const { return m_origin; }
+  void SetTarget(const KIVMathVector& target) { m_target = target; }
+  const KIVMathVector& GetTarget() const { return m_target; }
+  const KIVMathVector& GetUp() const { return m_up; }
+  void SetType(int type) { m_type = type; }
+  int GetType() const { return m_type; }
 
  private:
-  KIVString name_;
-  KIVMathVector origin_, target_, up_;
-  int type_ = 0;
+  KIVString m_name;
+  KIVMathVector m_origin, m_target, m_up;
+  int m_type = 0;
 };

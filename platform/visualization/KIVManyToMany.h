@@ -26,28 +26,28 @@ class KIVManyToMany {
     Edges(const Edges&) = delete;
     Edges& operator=(const Edges&) = delete;
 
-    Edge* First() const { return first_; }
+    Edge* First() const { return m_first; }
     static Edge* Next(const Edge* edge) { return edge->next[side]; }
 
     void Append(Edge* edge) {
       edge->next[side] = nullptr;
-      if (first_) {
-        edge->previous[side] = first_->previous[side];
+      if (m_first) {
+        edge->previous[side] = m_first->previous[side];
         edge->previous[side]->next[side] = edge;
       } else {
-        first_ = edge;
+        m_first = edge;
       }
-      first_->previous[side] = edge;
+      m_first->previous[side] = edge;
     }
 
     void Remove(Edge* edge) {
       Edge* const after = edge->next[side];
-      (after ? after : first_)->previous[side] = edge->previous[side];
-      (edge == first_ ? first_ : edge->previous[side]->next[side]) = after;
+      (after ? after : m_first)->previous[side] = edge->previous[side];
+      (edge == m_first ? m_first : edge->previous[side]->next[side]) = after;
     }
 
    private:
-    Edge* first_ = nullptr;
+    Edge* m_first = nullptr;
   };
   using Below = Edges<Down>;
   using Above = Edges<Up>;

@@ -13,22 +13,22 @@ KIV_DEFINE_CLASS(KIVResultCompletedNotification, KIVResultNotification, KIVImple
 KIV_DEFINE_CLASS(KIVDeleteNotification, KIVModelEntityNotification, KIVImplementation)
 
 KIVModelEntityNotification::KIVModelEntityNotification(KIVBaseUnknown* object)
-    : object_(object ? object->GetImpl() : nullptr) {}
+    : m_object(object ? object->GetImpl() : nullptr) {}
 
 KIVCreate::KIVCreate(KIVBaseUnknown* object, KIVBaseUnknown* father, int)
-    : KIVModelEntityNotification(object), father_(father ? father->GetImpl() : nullptr) {}
+    : KIVModelEntityNotification(object), m_father(father ? father->GetImpl() : nullptr) {}
 
 KIVModify::KIVModify(KIVBaseUnknown* object, const IID& what, int)
-    : KIVModelEntityNotification(object), what_(what) {}
+    : KIVModelEntityNotification(object), m_what(what) {}
 
 KIVModifyVisProperties::KIVModifyVisProperties(KIVBaseUnknown* object, const KIVPathElement& path,
                                                int geometryType, KIVVisPropertyType type,
                                                const KIVVisPropertiesValues& values)
     : KIVModelEntityNotification(object),
-      path_(path),
-      geometryType_(geometryType),
-      type_(type),
-      values_(values) {}
+      m_path(path),
+      m_geometryType(geometryType),
+      m_type(type),
+      m_values(values) {}
 
 KIVModelNotification* KIVModelNotification::Clone() const {
   return new KIVModelNotification(*this);

@@ -23,10 +23,10 @@ class KIVModelEntityNotification : public KIVModelNotification {
   explicit KIVModelEntityNotification(KIVBaseUnknown* object = nullptr);
   KIVModelNotification* Clone() const override;
   /// The component concerned, borrowed; may be null.
-  KIVBaseUnknown* GetObject() const { return object_; }
+  KIVBaseUnknown* GetObject() const { return m_object; }
 
  private:
-  KIVPin<KIVBaseUnknown> object_;
+  KIVPin<KIVBaseUnknown> m_object;
 };
 
 /// An object appeared under a father.
@@ -37,10 +37,10 @@ class KIVCreate : public KIVModelEntityNotification {
   /// `mode` has no effect.
   KIVCreate(KIVBaseUnknown* object, KIVBaseUnknown* father, int mode = 0);
   KIVModelNotification* Clone() const override;
-  KIVBaseUnknown* GetFather() const { return father_; }
+  KIVBaseUnknown* GetFather() const { return m_father; }
 
  private:
-  KIVPin<KIVBaseUnknown> father_;
+  KIVPin<KIVBaseUnknown> m_father;
 };
 
 /// An object changed.
@@ -52,10 +52,10 @@ class KIVModify : public KIVModelEntityNotification {
   /// graphic representation alone. `flag` has no effect.
   KIVModify(KIVBaseUnknown* object, const IID& what, int flag = 1);
   KIVModelNotification* Clone() const override;
-  const IID& GetWhat() const { return what_; }
+  const IID& GetWhat() const { return m_what; }
 
  private:
-  IID what_;
+  IID m_what;
 };
 
 /// An object is no longer shown.
@@ -74,12 +74,12 @@ class KIVModifyShowAttribut : public KIVModelEntityNotification {
  public:
   /// The last two arguments have no effect.
   KIVModifyShowAttribut(KIVBaseUnknown* object, KIVShowAttribut show, unsigned = 1, unsigned = 0)
-      : KIVModelEntityNotification(object), show_(show) {}
+      : KIVModelEntityNotification(object), m_show(show) {}
   KIVModelNotification* Clone() const override;
-  KIVShowAttribut GetShowAttribut() const { return show_; }
+  KIVShowAttribut GetShowAttribut() const { return m_show; }
 
  private:
-  KIVShowAttribut show_;
+  KIVShowAttribut m_show;
 };
 
 /// Graphic properties of an object changed.
@@ -91,16 +91,16 @@ class KIVModifyVisProperties : public KIVModelEntityNotification {
   KIVModifyVisProperties(KIVBaseUnknown* object, const KIVPathElement& path, int geometryType,
                          KIVVisPropertyType type, const KIVVisPropertiesValues& values);
   KIVModelNotification* Clone() const override;
-  const KIVPathElement& GetPath() const { return path_; }
-  int GetGeometryType() const { return geometryType_; }
-  KIVVisPropertyType GetPropertyType() const { return type_; }
-  const KIVVisPropertiesValues& GetValues() const { return values_; }
+  const KIVPathElement& GetPath() const { return m_path; }
+  int GetGeometryType() const { return m_geometryType; }
+  KIVVisPropertyType GetPropertyType() const { return m_type; }
+  const KIVVisPropertiesValues& GetValues() const { return m_values; }
 
  private:
-  KIVPathElement path_;
-  int geometryType_;
-  KIVVisPropertyType type_;
-  KIVVisPropertiesValues values_;
+  KIVPathElement m_path;
+  int m_geometryType;
+  KIVVisPropertyType m_type;
+  KIVVisPropertiesValues m_values;
 };
 
 /// Base of the notifications about the result of a geometry feature.

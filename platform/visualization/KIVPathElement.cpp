@@ -25,28 +25,28 @@ KIVPathElement& KIVPathElement::operator=(const KIVPathElement&) = default;
 KIVPathElement* KIVPathElement::Clone() const { return new KIVPathElement(*this); }
 
 KIVBaseUnknown* KIVPathElement::GetLeafElement() const {
-  return elements_.empty() ? nullptr : elements_.back().Get();
+  return m_elements.empty() ? nullptr : m_elements.back().Get();
 }
 
-void KIVPathElement::InitToTopElement() { cursor_ = 0; }
+void KIVPathElement::InitToTopElement() { m_cursor = 0; }
 
 KIVBaseUnknown* KIVPathElement::NextChildElement() {
-  return cursor_ < GetSize() ? elements_[cursor_++].Get() : nullptr;
+  return m_cursor < GetSize() ? m_elements[m_cursor++].Get() : nullptr;
 }
 
-void KIVPathElement::InitToLeafElement() { cursor_ = GetSize(); }
+void KIVPathElement::InitToLeafElement() { m_cursor = GetSize(); }
 
 KIVBaseUnknown* KIVPathElement::NextFatherElement() {
-  return cursor_ > 0 ? elements_[--cursor_].Get() : nullptr;
+  return m_cursor > 0 ? m_elements[--m_cursor].Get() : nullptr;
 }
 
 KIVBaseUnknown* KIVPathElement::FindElement(const IID& answered) const {
   if (answered == IID_KIVBaseUnknown || answered == IID_IUnknown) return GetLeafElement();
-  return LastThatAnswers(elements_, answered);
+  return LastThatAnswers(m_elements, answered);
 }
 
 KIVBaseUnknown* KIVPathElement::FindElement(const char* interfaceName) const {
-  return LastThatAnswers(elements_, interfaceName);
+  return LastThatAnswers(m_elements, interfaceName);
 }
 
 KIVBaseUnknown* KIVPathElement::FindElement(KIVBaseUnknown* object) const {
@@ -64,23 +64,23 @@ void KIVPathElement::AddBrotherElement(KIVBaseUnknown* object, KIVBaseUnknown* b
 void KIVPathElement::RemoveElement(KIVBaseUnknown* object) {
   const int index = IndexOf(object);
   if (index < 0) return;
-  elements_.erase(elements_.begin() + index);
-  if (index < cursor_) --cursor_;
+  m_elements.erase(m_elements.begin() + index);
+  if (index < m_cursor) --m_cursor;
 }
 
 void KIVPathElement::Reverse() {
-  std::reverse(elements_.begin(), elements_.end());
-  cursor_ = 0;
+  std::reverse(m_elements.begin(), m_elements.end());
+  m_cursor = 0;
 }
 
 int KIVPathElement::IndexOf(const KIVBaseUnknown* object) const {
   int index = GetSize() - 1;
-  while (index >= 0 && elements_[index] != object) --index;
+  while (index >= 0 && m_elements[index] != object) --index;
   return index;
 }
 
 void KIVPathElement::Insert(int index, KIVBaseUnknown* object) {
   if (!object) return;
-  elements_.emplace(elements_.begin() + index, object);
-  if (index < cursor_) ++cursor_;
+  m_elements.emplace(m_elements.begin() + index, object);
+  if (index < m_cursor) ++m_cursor;
 }

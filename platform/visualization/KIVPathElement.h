@@ -20,12 +20,12 @@ class KIVPathElement : public virtual KIVBaseUnknown {
   /// A new copy; the caller releases it.
   KIVPathElement* Clone() const;
 
-  int GetSize() const { return static_cast<int>(elements_.size()); }
+  int GetSize() const { return static_cast<int>(m_elements.size()); }
   /// The lowest object; null when the path is empty.
   KIVBaseUnknown* GetLeafElement() const;
   /// Iterates from the top down. The cursor stays where it is.
-  auto begin() const { return elements_.begin(); }
-  auto end() const { return elements_.end(); }
+  auto begin() const { return m_elements.begin(); }
+  auto end() const { return m_elements.end(); }
 
   // Walking with the cursor. After InitToTopElement, NextChildElement gives the top, then each
   // element below it; after InitToLeafElement, NextFatherElement gives the leaf, then each element
@@ -54,6 +54,6 @@ class KIVPathElement : public virtual KIVBaseUnknown {
   int IndexOf(const KIVBaseUnknown* object) const;
   void Insert(int index, KIVBaseUnknown* object);
 
-  std::vector<KIVBaseUnknown_var> elements_;
-  int cursor_ = 0;  // number of elements above the cursor
+  std::vector<KIVBaseUnknown_var> m_elements;
+  int m_cursor = 0;  // number of elements above the cursor
 };

@@ -57,10 +57,10 @@ void PrintRep(const KIVRep& rep, int depth, std::string& out) {
 KIV4x4Matrix::KIV4x4Matrix(const KIVMathTransformation& position) {
   double exact[12];
   position.GetCoef(exact);
-  std::copy(exact, exact + 12, coefficients_.begin());
+  std::copy(exact, exact + 12, m_coefficients.begin());
 }
 
-KIVBaseUnknown* KIVRep::GetModelObject() const { return view_ ? view_->GetImpl() : nullptr; }
+KIVBaseUnknown* KIVRep::GetModelObject() const { return m_view ? m_view->GetImpl() : nullptr; }
 
 KIVUnicodeString KIVRep::GetModelName() const {
   const KIVBaseUnknown* const object = GetModelObject();
@@ -70,16 +70,16 @@ KIVUnicodeString KIVRep::GetModelName() const {
 }
 
 void KIVRep::SetValues(const KIVVisPropertiesValues& values) {
-  if (values_) {
-    *values_ = values;
+  if (m_values) {
+    *m_values = values;
   } else if (!values.IsEmpty()) {
-    values_ = std::make_unique<KIVVisPropertiesValues>(values);
+    m_values = std::make_unique<KIVVisPropertiesValues>(values);
   }
 }
 
 const KIVVisPropertiesValues& KIVRep::GetValues() const {
   static constexpr KIVVisPropertiesValues kNone;
-  return values_ ? *values_ : kNone;
+  return m_values ? *m_values : kNone;
 }
 
 KIVUnicodeString KIVRep::Print() const {
@@ -89,16 +89,16 @@ KIVUnicodeString KIVRep::Print() const {
 }
 
 KIV3DBagRep::~KIV3DBagRep() {
-  while (children_.First()) Cut(children_.First());
+  while (m_children.First()) Cut(m_children.First());
 }
 
 void KIV3DBagRep::AddChild(KIVRep* child) {
   if (!child || child == this || FindEdge(*child)) return;
   auto* const edge = new Nesting::Edge{this, child};
-  children_.Append(edge);
-  child->parents_.Append(edge);
-  ++nbChildren_;
-  ++child->nbParents_;
+  m_children.Append(edge);
+  child->m_parents.Append(edge);
+  ++m_nbChildren;
+  ++child->m_nbParents;
   child->AddRef();
 }
 
@@ -107,7 +107,7 @@ void KIV3DBagRep::RemoveChild(KIVRep* child) {
 }
 
 const KIVRep* KIV3DBagRep::FindChildHolding(const KIVRep& grandchild) const {
-  for (auto* edge = children_.First(); edge; edge = children_.Next(edge)) {
+  for (auto* edge = m_children.First(); edge; edge = m_children.Next(edge)) {
     const auto* const child = dynamic_cast<const KIV3DBagRep*>(edge->lower);
     if (child && child->HasChild(grandchild)) return child;
   }
@@ -116,51 +116,51 @@ const KIVRep* KIV3DBagRep::FindChildHolding(const KIVRep& grandchild) const {
 
 KIVRep* KIV3DBagRep::GetChild(int position) const {
   if (position < 1 || position > GetNbChildren()) return nullptr;
-  auto* edge = children_.First();
-  while (--position) edge = children_.Next(edge);
+  auto* edge = m_children.First();
+  while (--position) edge = m_children.Next(edge);
   return edge->lower;
 }
 
 void KIV3DBagRep::ReplaceEverywhere(KIVRep& old, KIVRep* fresh) {
   if (fresh == &old) return;
   const KIVRep_var keptAlive(&old);
-  while (auto* const edge = old.parents_.First()) {
+  while (auto* const edge = old.m_parents.First()) {
     if (!fresh || edge->upper->FindEdge(*fresh)) {
       edge->upper->Cut(edge);
       continue;
     }
-    old.parents_.Remove(edge);
-    --old.nbParents_;
+    old.m_parents.Remove(edge);
+    --old.m_nbParents;
     old.Release();
     edge->lower = fresh;
-    fresh->parents_.Append(edge);
-    ++fresh->nbParents_;
+    fresh->m_parents.Append(edge);
+    ++fresh->m_nbParents;
     fresh->AddRef();
   }
 }
 
 KIV3DBagRep::Nesting::Edge* KIV3DBagRep::FindEdge(const KIVRep& child) const {
-  return Nesting::Find(this, children_, &child, child.parents_);
+  return Nesting::Find(this, m_children, &child, child.m_parents);
 }
 
 void KIV3DBagRep::Cut(Nesting::Edge* edge) {
   KIVRep* const child = edge->lower;
-  children_.Remove(edge);
-  child->parents_.Remove(edge);
-  --nbChildren_;
-  --child->nbParents_;
+  m_children.Remove(edge);
+  child->m_parents.Remove(edge);
+  --m_nbChildren;
+  --child->m_nbParents;
   delete edge;
   child->Release();
 }
 
-KIV3DMeshRep::KIV3DMeshRep(std::vector<float> corners) : corners_(std::move(corners)) {
-  corners_.resize(corners_.size() - corners_.size() % NumbersPerTriangle);
+KIV3DMeshRep::KIV3DMeshRep(std::vector<float> corners) : m_corners(std::move(corners)) {
+  m_corners.resize(m_corners.size() - m_corners.size() % NumbersPerTriangle);
 }
 
 void KIVRepPath::AddRep(KIVRep* rep) {
-  if (rep) reps_.emplace_back(rep);
+  if (rep) m_reps.emplace_back(rep);
 }
 
 KIVRep* KIVRepPath::GetRep(int position) const {
-  return position >= 1 && position <= GetSize() ? reps_[position - 1].Get() : nullptr;
+  return position >= 1 && position <= GetSize() ? m_reps[position - 1].Get() : nullptr;
 }

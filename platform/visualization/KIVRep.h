@@ -19,11 +19,11 @@ class KIV4x4Matrix {
  public:
   KIV4x4Matrix() = default;
   explicit KIV4x4Matrix(const KIVMathTransformation& position);
-  const std::array<float, 12>& GetCoefficients() const { return coefficients_; }
+  const std::array<float, 12>& GetCoefficients() const { return m_coefficients; }
   bool operator==(const KIV4x4Matrix&) const = default;
 
  private:
-  std::array<float, 12> coefficients_{1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
+  std::array<float, 12> m_coefficients{1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0};
 };
 
 /// A graphic representation: a node of the scene graph. The view of an object (KIVExtIVisu) keeps
@@ -36,7 +36,7 @@ class KIVRep : public virtual KIVBaseUnknown {
   KIVRep() = default;
 
   /// The number of bags that hold this representation; a viewpoint that shows it counts as one.
-  int GetNbParents() const { return nbParents_; }
+  int GetNbParents() const { return m_nbParents; }
   /// The component that it draws, borrowed; null when no view keeps it.
   KIVBaseUnknown* GetModelObject() const;
   /// The alias of the component that it draws, else its type, else the class of the representation.
@@ -44,8 +44,8 @@ class KIVRep : public virtual KIVBaseUnknown {
 
   enum { ImposesColor = 4, ImposesOnAllLevels = 1024 };
   /// Adds bits, such as ImposesColor, to those that are set already.
-  void SetInheritanceMode(int bits) { inheritanceMode_ |= bits; }
-  int GetInheritanceMode() const { return inheritanceMode_; }
+  void SetInheritanceMode(int bits) { m_inheritanceMode |= bits; }
+  int GetInheritanceMode() const { return m_inheritanceMode; }
   void SetValues(const KIVVisPropertiesValues& values);
   /// The look: the graphic properties that it is drawn with. Valid until the look changes.
   const KIVVisPropertiesValues& GetValues() const;
@@ -60,11 +60,11 @@ class KIVRep : public virtual KIVBaseUnknown {
   friend class KIV3DBagRep;
   friend class KIVExtIVisu;
 
-  Nesting::Above parents_;
-  KIVExtIVisu* view_ = nullptr;
-  std::unique_ptr<KIVVisPropertiesValues> values_;  // null while it never had a look, as most
-  int inheritanceMode_ = 0;
-  int nbParents_ = 0;
+  Nesting::Above m_parents;
+  KIVExtIVisu* m_view = nullptr;
+  std::unique_ptr<KIVVisPropertiesValues> m_values;  // null while it never had a look, as most
+  int m_inheritanceMode = 0;
+  int m_nbParents = 0;
 };
 
 /// A bag: representations that are placed together by one matrix.
@@ -81,7 +81,7 @@ class KIV3DBagRep : public KIVRep {
   /// Takes a representation out of this bag alone, in constant time; the other children keep their
   /// order.
   void RemoveChild(KIVRep* child);
-  int GetNbChildren() const { return nbChildren_; }
+  int GetNbChildren() const { return m_nbChildren; }
   bool HasChild(const KIVRep& child) const { return FindEdge(child) != nullptr; }
   /// The child of this bag that holds `grandchild`, or null.
   const KIVRep* FindChildHolding(const KIVRep& grandchild) const;
@@ -91,12 +91,12 @@ class KIV3DBagRep : public KIVRep {
   /// Calls `visit` with each child. `visit` must not change this bag.
   template <class Visit>
   void ForEachChild(const Visit& visit) const {
-    for (auto* edge = children_.First(); edge; edge = children_.Next(edge)) visit(*edge->lower);
+    for (auto* edge = m_children.First(); edge; edge = m_children.Next(edge)) visit(*edge->lower);
   }
 
   /// Places the children. The matrix is the identity until this is called.
-  void SetMatrix(const KIV4x4Matrix& matrix) { matrix_ = matrix; }
-  const KIV4x4Matrix& GetMatrix() const { return matrix_; }
+  void SetMatrix(const KIV4x4Matrix& matrix) { m_matrix = matrix; }
+  const KIV4x4Matrix& GetMatrix() const { return m_matrix; }
 
   /// Puts `fresh` at the place of `old` in every bag that holds `old`. When `fresh` is null, `old`
   /// is only taken out.
@@ -106,9 +106,9 @@ class KIV3DBagRep : public KIVRep {
   Nesting::Edge* FindEdge(const KIVRep& child) const;
   void Cut(Nesting::Edge* edge);
 
-  Nesting::Below children_;
-  int nbChildren_ = 0;
-  KIV4x4Matrix matrix_;
+  Nesting::Below m_children;
+  int m_nbChildren = 0;
+  KIV4x4Matrix m_matrix;
 };
 
 /// Triangles, nine numbers each: three corners, counterclockwise as seen from outside.
@@ -119,11 +119,11 @@ class KIV3DMeshRep : public KIVRep {
   static constexpr int NumbersPerTriangle = 9;
   /// Numbers after the last whole triangle are dropped.
   explicit KIV3DMeshRep(std::vector<float> corners);
-  const std::vector<float>& GetCorners() const { return corners_; }
-  int GetNbTriangles() const { return static_cast<int>(corners_.size() / NumbersPerTriangle); }
+  const std::vector<float>& GetCorners() const { return m_corners; }
+  int GetNbTriangles() const { return static_cast<int>(m_corners.size() / NumbersPerTriangle); }
 
  private:
-  std::vector<float> corners_;
+  std::vector<float> m_corners;
 };
 
 /// Representations from a root down, each held with a reference.
@@ -131,12 +131,12 @@ class KIVRepPath {
  public:
   /// Appends a representation; null is ignored.
   void AddRep(KIVRep* rep);
-  int GetSize() const { return static_cast<int>(reps_.size()); }
+  int GetSize() const { return static_cast<int>(m_reps.size()); }
   /// The representation at a position from 1; null outside the path.
   KIVRep* GetRep(int position) const;
 
  private:
-  std::vector<KIVRep_var> reps_;
+  std::vector<KIVRep_var> m_reps;
 };
 
 /// What was picked in a viewer.

@@ -19,7 +19,7 @@ Drawings& AllDrawings() { return KIVSessionState<Drawings>(); }
 }  // namespace
 
 KIVDrawing::KIVDrawing()
-    : current_(AllDrawings().current, Current() ? Current() : ++AllDrawings().count) {}
+    : m_current(AllDrawings().current, Current() ? Current() : ++AllDrawings().count) {}
 
 unsigned long KIVDrawing::Current() { return AllDrawings().current; }
 
@@ -35,10 +35,10 @@ KIVRep* KIVVisManager::BuildRep(const KIVModelIdentificator& identificator) {
 HRESULT KIVVisManager::AttachTo(KIVPathElement* root, KIV3DViewpoint* viewpoint) {
   if (!root || !viewpoint || root->GetSize() == 0) return E_INVALIDARG;
   KIVBaseUnknown* const object = root->GetLeafElement();
-  auto& roots = viewpoint->roots_;
+  auto& roots = viewpoint->m_roots;
   if (std::find(roots.begin(), roots.end(), object) == roots.end()) roots.emplace_back(object);
   KIVRep* const rep = BuildRep(KIVModelIdentificator(object));
-  viewpoint->scene_->AddChild(rep);
+  viewpoint->m_scene->AddChild(rep);
   return rep ? S_OK : E_FAIL;
 }
 

@@ -10,11 +10,11 @@ class KIVRep;
 /// Names the object to draw; empty when made from null.
 class KIVModelIdentificator {
  public:
-  explicit KIVModelIdentificator(KIVBaseUnknown* object = nullptr) : object_(object) {}
-  KIVBaseUnknown* GetObject() const { return object_; }
+  explicit KIVModelIdentificator(KIVBaseUnknown* object = nullptr) : m_object(object) {}
+  KIVBaseUnknown* GetObject() const { return m_object; }
 
  private:
-  KIVBaseUnknown* object_;
+  KIVBaseUnknown* m_object;
 };
 
 /// Builds graphic representations and shows them in viewpoints.

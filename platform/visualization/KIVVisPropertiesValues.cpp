@@ -21,29 +21,29 @@ std::span<const KIVVisPropertyType> KIVVisTypesOf(int geometryType) {
 
 void KIVVisPropertiesValues::SetValue(KIVVisPropertyType type, unsigned value) {
   if (!IsSingleType(type)) return;
-  values_[type] = value;
-  present_ |= 1u << type;
+  m_values[type] = value;
+  m_present |= 1u << type;
 }
 
 HRESULT KIVVisPropertiesValues::GetValue(KIVVisPropertyType type, unsigned& value) const {
   if (!Has(type)) return E_FAIL;
-  value = values_[type];
+  value = m_values[type];
   return S_OK;
 }
 
 bool KIVVisPropertiesValues::Has(KIVVisPropertyType type) const {
-  return IsSingleType(type) && (present_ >> type & 1);
+  return IsSingleType(type) && (m_present >> type & 1);
 }
 
 void KIVVisPropertiesValues::SetInheritance(KIVVisPropertyType type, int imposed) {
   if (!IsSingleType(type)) return;
-  const unsigned others = values_[KIVVisInheritance] & ~ImposedBit(type);
+  const unsigned others = m_values[KIVVisInheritance] & ~ImposedBit(type);
   SetValue(KIVVisInheritance, others | SetBit(type) | (imposed ? ImposedBit(type) : 0));
 }
 
 HRESULT KIVVisPropertiesValues::GetInheritance(KIVVisPropertyType type, int& imposed) const {
-  if (!IsSingleType(type) || !(values_[KIVVisInheritance] & SetBit(type))) return E_FAIL;
-  imposed = (values_[KIVVisInheritance] & ImposedBit(type)) != 0;
+  if (!IsSingleType(type) || !(m_values[KIVVisInheritance] & SetBit(type))) return E_FAIL;
+  imposed = (m_values[KIVVisInheritance] & ImposedBit(type)) != 0;
   return S_OK;
 }
 
@@ -53,7 +53,7 @@ bool KIVVisPropertiesValues::Take(const KIVVisPropertiesValues& source, KIVVisPr
   for (const KIVVisPropertyType one :
        type == KIVVisAll ? KIVVisTypesOf(geometryType) : std::span(&type, 1)) {
     if (!source.Has(one)) continue;
-    SetValue(one, source.values_[one]);
+    SetValue(one, source.m_values[one]);
     taken = true;
   }
   return taken;

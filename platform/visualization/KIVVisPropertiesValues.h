@@ -40,11 +40,11 @@ class KIVVisPropertiesValues {
   /// Reads an entry. E_FAIL, and `value` unchanged, when there is none.
   HRESULT GetValue(KIVVisPropertyType type, unsigned& value) const;
   bool Has(KIVVisPropertyType type) const;
-  bool IsEmpty() const { return present_ == 0; }
+  bool IsEmpty() const { return m_present == 0; }
 
   void SetShowAttr(KIVShowAttribut show) { SetValue(KIVVisShow, show); }
   /// The entry KIVVisShow; KIVShown when there is none.
-  KIVShowAttribut GetShowAttr() const { return KIVShowAttribut{values_[KIVVisShow]}; }
+  KIVShowAttribut GetShowAttr() const { return KIVShowAttribut{m_values[KIVVisShow]}; }
   bool IsHidden() const { return (GetShowAttr() & KIVHidden) != 0; }
 
   /// Sets whether an object imposes its value of `type` on what is shown below it. This is kept for
@@ -60,6 +60,6 @@ class KIVVisPropertiesValues {
   bool operator==(const KIVVisPropertiesValues&) const = default;
 
  private:
-  std::array<unsigned, KIVVisAll> values_{};
-  unsigned present_ = 0;  // one bit a type
+  std::array<unsigned, KIVVisAll> m_values{};
+  unsigned m_present = 0;  // one bit a type
 };

@@ -73,19 +73,19 @@ class VrmlWriter {
   VrmlWriter() {
     for (const char* keyword : {"DEF", "EXTERNPROTO", "FALSE", "IS", "NULL", "PROTO", "ROUTE", "TO",
                                 "TRUE", "USE", "eventIn", "eventOut", "exposedField", "field"}) {
-      nameCounts_[keyword] = 1;
+      m_nameCounts[keyword] = 1;
     }
   }
 
-  const std::string& GetText() const { return text_; }
+  const std::string& GetText() const { return m_text; }
 
   void Write(const KIVRep& rep, const Look& above, int depth) {
     if (rep.GetValues().IsHidden()) return;
     const Look look = above.Below(rep);
-    text_.append(depth, ' ');
+    m_text.append(depth, ' ');
     std::string unshared;
-    if (!Define(rep.GetNbParents() > 1 ? written_[{&rep, look}] : unshared, rep.GetModelName())) {
-      text_ += '\n';
+    if (!Define(rep.GetNbParents() > 1 ? m_written[{&rep, look}] : unshared, rep.GetModelName())) {
+      m_text += '\n';
     } else if (const auto* const mesh = dynamic_cast<const KIV3DMeshRep*>(&rep)) {
       WriteShape(*mesh, look);
     } else {
@@ -99,7 +99,7 @@ class VrmlWriter {
   bool Define(std::string& name, const KIVUnicodeString& wanted) {
     const bool isNew = name.empty();
     if (isNew) name = FreeName(wanted);
-    text_.append(isNew ? "DEF " : "USE ").append(name);
+    m_text.append(isNew ? "DEF " : "USE ").append(name);
     return isNew;
   }
 
@@ -110,16 +110,16 @@ class VrmlWriter {
     }
     if (plain.empty() || std::isdigit(plain[0])) plain.insert(0, "_");
     // No plain name holds a "-", so no other node has the name with "-" and a number.
-    const int count = ++nameCounts_[plain];
+    const int count = ++m_nameCounts[plain];
     return count == 1 ? plain : plain + '-' + std::to_string(count);
   }
 
   void WriteTransform(const KIV3DBagRep* bag, const Look& look, int depth) {
-    text_ += " Transform {";
+    m_text += " Transform {";
     if (bag) WritePlace(bag->GetMatrix().GetCoefficients());
-    text_ += " children [\n";
+    m_text += " children [\n";
     if (bag) bag->ForEachChild([&](const KIVRep& child) { Write(child, look, depth + 1); });
-    text_.append(depth, ' ').append("] }\n");
+    m_text.append(depth, ' ').append("] }\n");
   }
 
   void WritePlace(const std::array<float, 12>& c) {
@@ -128,47 +128,47 @@ class VrmlWriter {
     if (turn.angle != 0) {
       WriteField(" rotation", {turn.axis[0], turn.axis[1], turn.axis[2], turn.angle});
     }
-    if (turn.mirrored) text_ += " scale -1 1 1";
+    if (turn.mirrored) m_text += " scale -1 1 1";
   }
 
   void WriteShape(const KIV3DMeshRep& mesh, const Look& look) {
-    text_ += " Shape { appearance Appearance { material Material {";
+    m_text += " Shape { appearance Appearance { material Material {";
     if (look.color) {
       const auto part = [&](int shift) { return (*look.color >> shift & 0xFF) / 255.0; };
       WriteField(" diffuseColor", {part(16), part(8), part(0)});
     }
     if (look.opacity) WriteField(" transparency", {1 - std::min(*look.opacity, 255u) / 255.0});
-    text_ += " } } geometry ";
-    if (Define(geometries_[&mesh], "Mesh")) WriteFaces(mesh);
-    text_ += " }\n";
+    m_text += " } } geometry ";
+    if (Define(m_geometries[&mesh], "Mesh")) WriteFaces(mesh);
+    m_text += " }\n";
   }
 
   void WriteFaces(const KIV3DMeshRep& mesh) {
-    text_ += " IndexedFaceSet { solid FALSE coord Coordinate { point [";
+    m_text += " IndexedFaceSet { solid FALSE coord Coordinate { point [";
     const std::vector<float>& c = mesh.GetCorners();
     for (std::size_t i = 0; i < c.size(); i += 3) {
       WriteField(i ? "," : "", {c[i], c[i + 1], c[i + 2]});
     }
-    text_ += " ] } coordIndex [";
+    m_text += " ] } coordIndex [";
     for (int corner = 0; corner < 3 * mesh.GetNbTriangles(); ++corner) {
-      text_.append(" ").append(std::to_string(corner)).append(corner % 3 == 2 ? " -1" : "");
+      m_text.append(" ").append(std::to_string(corner)).append(corner % 3 == 2 ? " -1" : "");
     }
-    text_ += " ] }";
+    m_text += " ] }";
   }
 
   void WriteField(const char* name, std::initializer_list<double> numbers) {
-    text_ += name;
+    m_text += name;
     for (const double number : numbers) {
       char digits[32];
       const float plain = std::isfinite(number) && number != 0 ? static_cast<float>(number) : 0;
-      text_.append(" ").append(digits, std::to_chars(digits, std::end(digits), plain).ptr);
+      m_text.append(" ").append(digits, std::to_chars(digits, std::end(digits), plain).ptr);
     }
   }
 
-  std::string text_ = "#VRML V2.0 utf8\n";
-  std::map<std::pair<const KIVRep*, Look>, std::string> written_;
-  std::unordered_map<const KIVRep*, std::string> geometries_;
-  std::unordered_map<std::string, int> nameCounts_;
+  std::string m_text = "#VRML V2.0 utf8\n";
+  std::map<std::pair<const KIVRep*, Look>, std::string> m_written;
+  std::unordered_map<const KIVRep*, std::string> m_geometries;
+  std::unordered_map<std::string, int> m_nameCounts;
 };
 
 }  // namespace

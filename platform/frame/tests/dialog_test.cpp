@@ -20,7 +20,7 @@ struct Outcome {
 class RepairDialog final : public KIVFrmDialog {
  public:
   explicit RepairDialog(Outcome& outcome)
-      : KIVFrmDialog(KIVApplicationFrame::GetMainWindow(), "Repair"), outcome_(outcome) {
+      : KIVFrmDialog(KIVApplicationFrame::GetMainWindow(), "Repair"), m_outcome(outcome) {
     auto* const list = new KIVDlgMultiList(new KIVDlgFrame(this, "Frame"), "Rows");
     list->SetColumnTitles({"Name", "Source"});
     for (const char* name : {"Axis", "Plane", "Point"}) list->SetColumnItem(0, name);
@@ -30,17 +30,17 @@ class RepairDialog final : public KIVFrmDialog {
     WatchNotification(this, GetCancelNotification(), &RepairDialog::OnButton);
     SetVisibility(KIVDlgShow);
   }
-  ~RepairDialog() override { outcome_.ended = true; }
+  ~RepairDialog() override { m_outcome.ended = true; }
 
  private:
   void OnButton(KIVCommand*, KIVNotification* button, void*) {
     RequestDelayedDestruction();
     // At the end of this transaction the dialog must not be released: its method is still running.
     EXPECT_EQ(KIVApplication::MainApplication()->Transaction([] {}), S_OK);
-    if (button == GetOkNotification()) FindList("Rows")->GetSelection(outcome_.repaired);
+    if (button == GetOkNotification()) FindList("Rows")->GetSelection(m_outcome.repaired);
   }
 
-  Outcome& outcome_;
+  Outcome& m_outcome;
 };
 
 TEST(KIVDialog, GetsOkWithoutAScriptAndEndsWithTheTransaction) {

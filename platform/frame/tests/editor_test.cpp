@@ -44,15 +44,15 @@ class EventLog : public KIVEventSubscriber {
   void Watch(KIVBaseUnknown* publisher, std::initializer_list<const char*> events) {
     for (const char* event : events) AddCallback(this, publisher, event, &EventLog::OnEvent);
   }
-  std::vector<KIVUnicodeString> Take() { return std::exchange(lines_, {}); }
+  std::vector<KIVUnicodeString> Take() { return std::exchange(m_lines, {}); }
 
  private:
   void OnEvent(const char* event, void* editor, KIVNotification*, void*, int) {
-    lines_.push_back(event +
-                     (" " + static_cast<KIVFrmEditor*>(editor)->GetDocument()->displayName()));
+    m_lines.push_back(event +
+                      (" " + static_cast<KIVFrmEditor*>(editor)->GetDocument()->displayName()));
     (void)KIVError::KIVSetLastError(nullptr);
   }
-  std::vector<KIVUnicodeString> lines_;
+  std::vector<KIVUnicodeString> m_lines;
 };
 
 TEST(KIVApplicationFrame, IsAbsentInBatchWhereEveryCallIsHarmless) {

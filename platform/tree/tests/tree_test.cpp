@@ -48,14 +48,14 @@ class Drawer final : public KIVINavigateObject {
   KIV_CLASS(Drawer)
 
  public:
-  explicit Drawer(KIVBaseUnknown* cupboard) : cupboard_(cupboard) {}
+  explicit Drawer(KIVBaseUnknown* cupboard) : m_cupboard(cupboard) {}
   KIVListValKIVUnicodeString* GetIdentificators() override {
     return new KIVListValKIVUnicodeString{"drawer"};
   }
-  KIVListValKIVBaseUnknown_var* GetChildren() override { return HeldBy(cupboard_); }
+  KIVListValKIVBaseUnknown_var* GetChildren() override { return HeldBy(m_cupboard); }
 
  private:
-  const KIVBaseUnknown_var cupboard_;
+  const KIVBaseUnknown_var m_cupboard;
 };
 KIV_DEFINE_CLASS(Drawer, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVINavigateObject, Drawer)
