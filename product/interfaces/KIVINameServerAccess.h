@@ -10,9 +10,9 @@ class KIVINameServerAccess : public virtual KIVBaseUnknown {
   virtual HRESULT GetPartNumberCollection(KIVICollectionAlias*& collection) = 0;
   virtual HRESULT GetPartNumberServer(KIVINameServer*& server) = 0;
 
-  /// GetInstanceNameCollection and GetInstanceNameServer always fail: a reference has no father,
-  /// and an instance does not answer this interface. The names of a reference's components are in
-  /// its own KIVICollectionAlias.
+  /// GetInstanceNameCollection and GetInstanceNameServer always fail: they refuse an instance, and
+  /// a reference has no father. The names of a reference's components are in its own
+  /// KIVICollectionAlias.
   virtual HRESULT GetInstanceNameCollection(KIVICollectionAlias*& collection) = 0;
   virtual HRESULT GetInstanceNameServer(KIVINameServer*& server) = 0;
 };
