@@ -113,14 +113,6 @@ void KIVPrdUpdateInputs::ReinitModelForIsUpToDate() {
   }
 }
 
-void KIVPrdUpdateInputs::DropInputs() {
-  SetFollowingItsRef(false);
-  for (const KIVISpecObject_var& shape : std::exchange(m_shapes, {})) {
-    KIVISpecObject_var(this)->RemoveINObject(shape);
-  }
-  m_isComplete = false;
-}
-
 // An input that was closed and opened again is a new object. The old one is removed here, and the
 // new one registered later.
 void KIVPrdUpdateInputs::ForgetUnloadedInputs() {
@@ -147,13 +139,16 @@ bool KIVPrdUpdateInputs::DropShapesIf(Condition isStale) {
 
 HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* context) {
   if (to == KIVComponentGone) {
-    DropInputs();
+    SetFollowingItsRef(false);
     m_reference = nullptr;
-  } else if (to == KIVComponentRemoved) {
-    const bool wasFollowing = m_isFollowing;
-    DropInputs();  // when the product is back, the next test finds what has changed meanwhile
-    // It hears of its reference again as soon as an undo or redo brings it back.
-    if (wasFollowing) KIVISpecObject_var(this)->AddINObject(m_reference);
+  }
+  if (to != KIVComponentLive) {
+    // The reference of a removed product stays an input, with the stamp that the product has seen.
+    // So the product hears of it again as soon as an undo or redo brings the product back. The next
+    // test finds what has changed meanwhile.
+    if (std::exchange(m_isFollowing, false)) m_lastSeenStamp = m_reference->GetUpdateStamp();
+    (void)DropShapesIf([](auto&) { return true; });
+    m_isComplete = false;
   }
   return KIVAsmPartUpdtCalls::ChangeComponentState(from, to, context);
 }

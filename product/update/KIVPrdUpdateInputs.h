@@ -39,7 +39,6 @@ class KIVPrdUpdateInputs final : public KIVAsmPartUpdtCalls {
   bool InitiateInstanceForIsUpToDate(const KIVIProduct_var& instance);
   bool InitiateReferenceForIsUpToDate(const KIVIProduct_var& reference);
   void ForgetUnloadedInputs();
-  void DropInputs();
   template <class Condition>
   bool DropShapesIf(Condition isStale);
   bool FindsReference();

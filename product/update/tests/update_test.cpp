@@ -423,6 +423,19 @@ TEST(ProductUpdate, AComponentThatAnUndoBringsBackFollowsAnUndoneChangeOfItsPart
   EXPECT_TRUE(IsUpToDate(instance));
 }
 
+TEST(ProductUpdate, AComponentThatAnUndoBringsBackMissesNothingWhileItIsSwitchedOff) {
+  Line f;
+  const KIVIProduct_var instance = f.pump.Find("Bolt.1");
+  Update(instance);
+  f.application.Do([&] { TestAssembly::Remove(instance); });
+  f.pump.Undo();
+  Must(KIVIPrdGhost_var(instance)->Deactivate());
+  f.shape->SetUpToDate(0);
+  Update(f.bolt.Root());
+  Must(KIVIPrdGhost_var(instance)->Activate());
+  EXPECT_FALSE(IsUpToDate(instance));
+}
+
 TEST(ProductUpdate, AComponentThatARedoBringsBackKnowsWhatItsPartWentThrough) {
   Line f;
   KIVIProduct_var instance;
@@ -435,6 +448,24 @@ TEST(ProductUpdate, AComponentThatARedoBringsBackKnowsWhatItsPartWentThrough) {
     f.pump.Redo();
     EXPECT_FALSE(IsUpToDate(instance)) << isUpdatedMeanwhile;
     Update(instance);
+  }
+}
+
+TEST(ProductUpdate, ThatIsRedoneCountsAlsoForAComponentThatARedoHasBroughtBack) {
+  Line f;
+  KIVIProduct_var instance;
+  const std::pair<std::function<void()>, bool> steps[] = {
+      {[&] { instance = TestAssembly::Add(f.pump.Root(), f.bolt); }, true},
+      {[&] { f.shape->SetUpToDate(0); }, false},
+      {[&] { Update(f.pump.Root()); }, true}};
+  for (const auto& [work, isUpToDate] : steps) {
+    f.application.Do(work);
+    EXPECT_EQ(IsUpToDate(instance), isUpToDate);
+  }
+  for (int step = 0; step < 3; ++step) f.pump.Undo();
+  for (const auto& [work, isUpToDate] : steps) {
+    f.pump.Redo();
+    EXPECT_EQ(IsUpToDate(instance), isUpToDate);
   }
 }
 
