@@ -76,6 +76,16 @@ void ReaimOwnPointers(Feature& feature, const Replace& replace) {
     WriteTargets(feature, *key, targets);
     if (key->isSelf && targets.front() == &feature) BecomeStartUp(feature);
   }
+  if (!feature.rare) return;
+  std::vector<std::pair<const Key*, Held>> inputs;
+  for (const auto& [name, input] : feature.rare->inputs)
+    inputs.emplace_back(name.second, input.feature);
+  for (const auto& [key, input] : inputs) {
+    Feature* const replaced = input->IsAlive() ? Replacement(*input, replace) : nullptr;
+    if (!replaced || replaced == input || replaced->IsStartUp()) continue;
+    RemoveDependency(feature, *input, key);
+    AddDependency(feature, *replaced, key);
+  }
 }
 
 class Cloner {
@@ -116,7 +126,9 @@ class Cloner {
     for (auto level = levels.rbegin(); level != levels.rend(); ++level) {
       if (*level != &to) CloneOwnElements(from, **level, to, counts);
     }
-    if (&from != &to) CopyDataOfCopies(levels, to);
+    if (&from == &to) return;
+    CopyDataOfCopies(levels, to);
+    CopyUpdateState(from, to);
   }
 
   /// From now on, Clone takes along all that copies in documents other than `changed` have stored,
@@ -223,6 +235,19 @@ class Cloner {
         if (!value && (slot->state & (Slot::kHasValue | Slot::kUnset))) value = slot;
       }
       CopyValue(*levels.front(), *key, value, declaration, to);
+    }
+  }
+
+  /// What is out of date stays so. The stamps go along, too, since programs find out by them that
+  /// something was computed before its input has changed.
+  static void CopyUpdateState(const Feature& from, Feature& to) {
+    const bool hasOwn = !from.isCopy || from.mark != Mark::None || from.updateStamp != 0;
+    if (!hasOwn || !to.IsWritable()) return;
+    const bool isOut = IsMarked(from) || HasChangedInput(from);
+    WriteUpdateState(to, isOut ? Mark::OutOfDate : Mark(to.mark), UpdateStampOf(from));
+    if (!from.rare) return;
+    for (const auto& [name, input] : from.rare->inputs) {
+      if (input.feature->IsAlive()) AddDependency(to, *input.feature, name.second);
     }
   }
 
