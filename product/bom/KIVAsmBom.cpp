@@ -102,9 +102,11 @@ void KIVAsmBom::SetNoNumber(KIVListValKIVBaseUnknown_var& products) {
   m_noNumber = std::unordered_set<KIVBaseUnknown_var>(products.begin(), products.end());
 }
 
-void KIVAsmBom::GenerateFrameHeader(const KIVUnicodeString& title) {
+void KIVAsmBom::GenerateFrameHeader(const KIVUnicodeString& title, const KIVUnicodeString& frame) {
   ++m_frameCount;
-  m_rows.Append(Row(BomFrameHeaderTag, {PrdBomTexts::Get().title + title}));
+  KIVAsmBomLine header(BomFrameHeaderTag, nullptr, frame.IsEmpty() ? title : frame);
+  header.AddOneElement(PrdBomTexts::Get().title + title);
+  m_rows.Append(header);
 }
 
 void KIVAsmBom::AddOneLineInFrame(KIVIProduct_var product, int kind, int quantity,

@@ -25,7 +25,8 @@ class KIVAsmBom {
   void SetNoNumber(KIVListValKIVBaseUnknown_var& products);
 
   /// Begins the frame that lists the components of one assembly.
-  void GenerateFrameHeader(const KIVUnicodeString& title);
+  /// `frame` is the name to which the rows of the assembly lead (AddOneLineInFrame).
+  void GenerateFrameHeader(const KIVUnicodeString& title, const KIVUnicodeString& frame = "");
 
   /// Adds the row of one product. `kind`: 1 for a sub-assembly, 0 for a product without children,
   /// -1 for one whose children are all excluded. `name` is its PrdBillNameOf, when that is known.
@@ -66,7 +67,7 @@ class KIVAsmBom {
 
   void InitHtml();
   void ConvertFromGenericToHtml();
-  void GenerateFrameHeaderHtml(const KIVUnicodeString& title);
+  void GenerateFrameHeaderHtml(const KIVUnicodeString& title, const KIVUnicodeString& frame);
   void GenerateFrameEndHtml();
 
   // Sheet (KIVAsmBomXls.cpp). `row` is the next free row.

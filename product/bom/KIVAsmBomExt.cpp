@@ -37,7 +37,8 @@ class FrameWriter {
   void Write(const PrdBillContent& content, const KIVIProduct_var& assembly) {
     if (!m_framed.insert(&content).second) return;
     PrdBillTooDeep::Check();
-    m_bom.GenerateFrameHeader(NameOf(content, assembly).frame);
+    const Name& title = NameOf(content, assembly);
+    m_bom.GenerateFrameHeader(title.inRows, title.frame);
     std::vector<KIVIProduct_var> components;
     for (const auto& [what, first, count] : content.rows) {
       components.push_back(PrdBillContents::Shown(assembly, first));
@@ -54,7 +55,7 @@ class FrameWriter {
  private:
   struct Name {
     KIVUnicodeString inRows;  ///< The part number.
-    KIVUnicodeString frame;   ///< The title of its frame. No two assemblies have the same.
+    KIVUnicodeString frame;   ///< What links lead to. No two assemblies have the same.
   };
 
   const Name& NameOf(const PrdBillContent& content, const KIVIProduct_var& product) {

@@ -78,7 +78,8 @@ void KIVAsmBom::InitHtml() {
 }
 
 void KIVAsmBom::ConvertFromGenericToHtml() {
-  const int linkColumn = GetProperties().Locate(PrdBomTexts::Get().partNumber);
+  const PrdBomTexts& t = PrdBomTexts::Get();
+  const int linkColumn = GetProperties().Locate(t.partNumber);
   for (int position = kFirstBodyRow; position <= m_rows.Size(); ++position) {
     const KIVAsmBomLine& row = m_rows[position];
     const KIVUnicodeString& type = row.GetLineType();
@@ -86,7 +87,7 @@ void KIVAsmBom::ConvertFromGenericToHtml() {
     if (type == BomFrameHeaderTag) {
       if (position > kFirstBodyRow) GenerateFrameEndHtml();
       if (row.Size() > 0) {
-        GenerateFrameHeaderHtml(row.GetElement(1));
+        GenerateFrameHeaderHtml(row.GetElement(1), t.title + row.GetFrame());
         line = m_frame.columnTitles;
       }
     } else if (type == BomRecapHeaderTag) {
@@ -106,8 +107,9 @@ void KIVAsmBom::ConvertFromGenericToHtml() {
   MarkEncoding(m_text);
 }
 
-void KIVAsmBom::GenerateFrameHeaderHtml(const KIVUnicodeString& title) {
-  m_text.Append({"<a name=\"" + Escaped(title) + "\" ></A>", m_frame.border,
+void KIVAsmBom::GenerateFrameHeaderHtml(const KIVUnicodeString& title,
+                                        const KIVUnicodeString& frame) {
+  m_text.Append({"<a name=\"" + Escaped(frame) + "\" ></A>", m_frame.border,
                  "  <tr><th colspan=" + TwoDigits(m_frame.lengths.Size()) + "> <b>" +
                      Escaped(title) + " </tr></th>"});
 }

@@ -431,7 +431,7 @@ TEST_F(Bill, APartThatIsLeftOutInOnePlaceIsMissingInThatFrameAlone) {
                                          seals.substr(1) + "|2", "Bolt|3"));
 }
 
-TEST_F(Bill, NoTwoFramesHaveOneTitle) {
+TEST_F(Bill, NoTwoFramesHaveOneLink) {
   line.Add(line.Add(line.Root(), "Frame"), bolt);
   const TestAssembly plant("Plant");
   for (int count = 0; count < 3; ++count) plant.Add(plant.Root(), line);
@@ -444,11 +444,12 @@ TEST_F(Bill, NoTwoFramesHaveOneTitle) {
   ShowColumns({"Part Number"}, {});
   const KIVIAsmBom_var bill = plant.Root();
   ASSERT_EQ(bill->ComputeBom(nullptr), BomComputed);
-  std::string titles;
+  std::string links;
   for (const KIVAsmBomLine& row : bill->GetBomLine()) {
-    if (row.GetLineType() == BomFrameHeaderTag) titles += row.GetElement(1).ConvertToChar();
+    if (row.GetLineType() == BomFrameHeaderTag)
+      links.append("|").append(row.GetFrame().ConvertToChar());
   }
-  EXPECT_EQ(std::regex_replace(titles, std::regex("Bill Of Material: "), "|"),
+  EXPECT_EQ(links,
             "|Plant|Line|Pump|Frame (Frame.1)|Line (Line.2)|Pump (Pump.1)|Line (Line.3)"
             "|Pump (Line.3/Pump.1)|Frame");
 }
