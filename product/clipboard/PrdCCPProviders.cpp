@@ -80,10 +80,8 @@ HRESULT AskDeleteProviders(const KIVBaseUnknown* object, bool& mayRemove) {
   HRESULT result = providers.empty() ? S_FALSE : S_OK;
   for (const auto& provider : providers) {
     unsigned char may = 1;
-    const HRESULT answer = provider->MayRemove(feature, may);
-    if (FAILED(answer)) result = E_FAIL;
-    // Who fails may have a reason to forbid it, but not who has no opinion.
-    mayRemove = may && (SUCCEEDED(answer) || answer == E_NOTIMPL);
+    if (FAILED(provider->MayRemove(feature, may))) result = E_FAIL;
+    mayRemove = may;  // who fails, as for an object that it does not know, forbids nothing
     if (!mayRemove) break;
   }
   return result;

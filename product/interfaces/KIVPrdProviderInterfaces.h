@@ -29,8 +29,8 @@ class KIVIIconProvider : public virtual KIVBaseUnknown {
 KIV_INTERFACE(KIVIPrdDeleteProvider, "{91BE5E5C-0CBE-4BDB-A125-B8CFEC1CD0A3}")
 class KIVIPrdDeleteProvider : public virtual KIVBaseUnknown {
  public:
-  /// Set `may` to 0 to forbid the removal; it is 1 before the call. A failure forbids the removal
-  /// too, but for E_NOTIMPL: the provider has no opinion.
+  /// Set `may` to 0 to forbid the removal; it is 1 before the call. A failure alone forbids
+  /// nothing.
   virtual HRESULT MayRemove(KIVBaseUnknown* object, unsigned char& may) = 0;
 };
 
