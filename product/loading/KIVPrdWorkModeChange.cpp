@@ -15,6 +15,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -176,6 +177,10 @@ class WorkModeChange {
     for (const KIVIProduct_var product : m_collector->GetAbsent()) CollectWithAllBelow(product);
     UnvisualizeAndGetInstFromRef();
     (void)CheckWorkModeMemoryForProduct(PrdStepUnvisualized, nullptr);
+    // These are drawn anew in the end (Revisualize), so the subscribers are told of each.
+    for (const KIVBaseUnknown_var& place : ListWorkedOn()) {
+      if (PrdHasKeptPicture(place)) KIVSpecCopies::SingleOut(KIVISpecObject_var(place));
+    }
     for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
       if (m_result == E_OUTOFMEMORY || !HasMemoryFor(PrdStepRecord)) break;
       m_result = S_OK;
@@ -334,12 +339,16 @@ class WorkModeChange {
       if (IsToDesign() && !HasMemoryFor(PrdStepRevisualize)) return;
       (void)revisualize.Visit(instance);  // fails when the instance shows nothing
     }
-    // The user is about to work on this product. Its parts may have a million places elsewhere,
-    // which go on showing the pictures.
-    if (m_mode == kPrdEditMode && m_product && m_result != E_OUTOFMEMORY) {
-      PrdShowPartsForPictures({m_product});
-      PrdShowPartsForPictures(PrdListPresentBelow(m_product));
-    }
+    if (m_result != E_OUTOFMEMORY) PrdShowPartsForPictures(ListWorkedOn());
+  }
+
+  /// The product that the user is about to work on, and all below it. Its parts may have a million
+  /// places elsewhere, which go on showing the pictures.
+  KIVListValKIVBaseUnknown_var ListWorkedOn() const {
+    if (m_mode != kPrdEditMode || !m_product) return {};
+    KIVListValKIVBaseUnknown_var products = PrdListPresentBelow(m_product);
+    products.Append(m_product);
+    return products;
   }
 
   void End() {

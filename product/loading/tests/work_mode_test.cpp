@@ -111,7 +111,7 @@ TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachComponent) {
     return std::ranges::count(log.Lines(), std::string("KIVPrdSetWorkModeNotification ") + name);
   };
   EXPECT_EQ(told("Seal"), 1);
-  EXPECT_EQ(told("Seal.1"), 1);  // in the pump itself, which stands for both of its instances
+  EXPECT_EQ(told("Seal.1"), 2);  // in "Pump.1", and in the pump itself, which stands for "Pump.2"
   EXPECT_EQ(told("Motor.1"), 0);
 
   application.Do([&] { Must(Switch(first, "VisuMode")); });
