@@ -54,9 +54,12 @@ bool IsInStructure(const KIVIPrdGhost_var& neighbour) {
 
 constexpr std::u16string_view kComponentStep = u"Components:";
 
-/// Stored in place of the stamps of a target that the user has unset. So the input does not count
-/// as one that has lost its target, and yet is out of date once it gets another one.
+/// Stored in place of the stamps of a target that the user has unset. So the input is out of date
+/// once it gets another one.
 constexpr int kStampOfUnset = -2;
+/// Stored in place of the stamps of a target from which the input was cut loose. Without it, an
+/// input that leads nowhere was unset: files of earlier releases have no stamp for that.
+constexpr int kStampOfLost = -3;
 
 /// Follows the names in the path of an input, for an input that has lost its context. Tries
 /// `context` and then each level above it. Empty when no part of the path leads to a connector.
@@ -203,6 +206,10 @@ void KIVPrdCtxInput::AwaitContext(const _SEQUENCE_octet& link) {
 
 void KIVPrdCtxInput::CutLoose() {
   BeginChange();
+  if (StoredForm() == Form::Direct && KnowsTarget()) {
+    const KIVRawCollint lost{kStampOfLost};
+    (void)Values()->SetIntegerList(kPrdKeys.PRDCTXINPUT_ModifiersTS, &lost);
+  }
   (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
   (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
 }
@@ -441,7 +448,8 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
 bool KIVPrdCtxInput::IsUnset() {
   if (StoredForm() != Form::None) return false;
   return !KnowsTarget() ||
-         Values()->GetInteger(kPrdKeys.PRDCTXINPUT_ModifiersTS, 1) == kStampOfUnset;
+         (Values()->GetInteger(kPrdKeys.PRDCTXINPUT_ModifiersTS, 1) != kStampOfLost &&
+          !KIVSpecLeadsNowhere(this, kPrdKeys.PRDCTXINPUT_CntrPtr));
 }
 
 /// Whether the target cannot be found because it or the context was deleted. False while one of the
