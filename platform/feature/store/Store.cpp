@@ -305,7 +305,10 @@ void SetReference(Feature& feature, Feature* reference) {
   if (reference) ListAmongInstances(feature).Insert(feature);
   if (reference && feature.wasNumbered) NoteNumbered(*reference);
   if (reference && feature.isNoted) NoteTelling(*reference);
-  if (feature.wasNumbered || feature.isSingledOut) SingleOutWithReferences(reference);
+  if (feature.wasNumbered || feature.isSingledOut) {
+    feature.isSingledOut |= feature.isCopy;
+    SingleOutWithReferences(reference);
+  }
   if (!feature.isStored || feature.isCopy) return;
   CountUse(feature, reference, 1);
   CountUse(feature, old, -1);
