@@ -8,7 +8,13 @@ set(KIV_DATA_DIR share/KIVProduct)
 file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/${KIV_DATA_DIR})
 file(CREATE_LINK ${PROJECT_SOURCE_DIR}/data ${PROJECT_BINARY_DIR}/${KIV_DATA_DIR}/data SYMBOLIC)
 
-install(TARGETS platform product EXPORT KIVProduct LIBRARY DESTINATION lib)
+# Programs and plug-ins of release 0.1.0 ask the loader for "libKIVProduct.so", and would run with
+# another release. So no file has that name, also none of that release; CMake links by full names.
+install(TARGETS platform product EXPORT KIVProduct LIBRARY DESTINATION lib NAMELINK_SKIP)
+install(CODE [[
+  foreach(name KIVPlatform KIVProduct)
+    file(REMOVE "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/lib/lib${name}.so")
+  endforeach()]])
 install(DIRECTORY data DESTINATION ${KIV_DATA_DIR})
 install(DIRECTORY platform product DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/KIVProduct
   FILES_MATCHING PATTERN *.h PATTERN tests EXCLUDE PATTERN testing EXCLUDE)
