@@ -56,7 +56,9 @@ void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeStr
 }
 
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used) {
-  List(MakeError(kElsewhere, {missingAt, used}, KIVErrorTypeWarning));
+  std::error_code isNone;
+  const bool isTaken = std::filesystem::exists(KIVToPath(missingAt), isNone);
+  List(MakeError(isTaken ? kStrangerHere : kElsewhere, {missingAt, used}, KIVErrorTypeWarning));
 }
 
 void ReportLostObject(const KIVUnicodeString& path) { List(MakeError(kLostObject, {path})); }

@@ -20,6 +20,7 @@ inline constexpr const char* kDamaged = "ERR_2005";
 inline constexpr const char* kOtherFile = "ERR_2006";
 inline constexpr const char* kUnwritable = "ERR_2007";
 inline constexpr const char* kElsewhere = "ERR_2008";
+inline constexpr const char* kStrangerHere = "ERR_2025";
 inline constexpr const char* kTooDeep = "ERR_2010";
 inline constexpr const char* kLostObject = "ERR_2011";
 inline constexpr const char* kNoFolder = "ERR_2014";
@@ -49,7 +50,8 @@ HRESULT Listed(HRESULT result);
 void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
 /// Lists that the document is there, but not the object that a link names.
 void ReportLostObject(const KIVUnicodeString& path);
-/// Warns that a link uses the document at `used`, because it is missing where the link expects it.
+/// Warns that a link uses the document at `used`, because it is missing where the link expects it,
+/// or another one lies there.
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used);
 /// Lists that a link was not followed, because the chain of documents that use each other is too
 /// long.
