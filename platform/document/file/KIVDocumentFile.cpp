@@ -12,6 +12,7 @@
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLog.h"
+#include "platform/system/KIVMemoryReserve.h"
 #include "platform/system/KIVSessionState.h"
 
 namespace {
@@ -59,8 +60,8 @@ struct KnownFiles {
 };
 
 /// Writes the document to the file. Changes `numbers` only when it succeeds.
-void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
-           KIVFileSighting& seen, KIVPointedNumbers& numbers) {
+void TryToWrite(KIVDocument& document, const std::string& path, bool mayReplaceOther,
+                KIVFileSighting& seen, KIVPointedNumbers& numbers) {
   KIVPointedNumbers written;
   KIVWriteFileRows(path, mayReplaceOther, seen,
                    [&](KIVBlockChoice choice, const KIVBlockSink& put) {
@@ -68,6 +69,19 @@ void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
                      return KIVMakeRows(document.State(), path, choice, written, put);
                    });
   numbers = std::move(written);
+}
+
+/// The same, also when the program has used SQLite earlier: then that does not ask the reserve.
+void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
+           KIVFileSighting& seen, KIVPointedNumbers& numbers) {
+  for (;;) {
+    try {
+      return TryToWrite(document, path, mayReplaceOther, seen, numbers);
+    } catch (const KIVFileFailure& failure) {
+      const bool lacksMemory = failure.reason == KIVFileFailure::NoMemoryToWrite;
+      if (!lacksMemory || !KIVMemoryReserve::Give()) throw;
+    }
+  }
 }
 
 }  // namespace
