@@ -9,6 +9,7 @@
 #include "platform/representation/KIVIPrdLoadedMode.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVVisualizationFile.h"
+#include "platform/visualization/KIVDrawing.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
 #include "product/loading/PrdLoadChange.h"
@@ -120,6 +121,7 @@ class KIVEPrdSaving final : public KIVIDocOwnExits {
     KIVUnicodeString mode;
     (void)KIVILoadMode_var(document)->GetLoadMode(mode);
     if (mode != kPrdProdMode || KIVPrdSettings::IsCacheOn() <= 0) return S_OK;
+    const KIVDrawing drawing;
     const KIVIProduct_var part = PrdGiveDocRootProduct(document);
     for (const KIVBaseUnknown_var& reference :
          part ? KIVListValKIVBaseUnknown_var{part} : PrdListReferencesShowing({document})) {

@@ -17,6 +17,7 @@
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVVirtualRep.h"
 #include "platform/system/KIVEnvironment.h"
+#include "platform/visualization/KIVDrawing.h"
 #include "product/errors/PrdErrors.h"
 #include "product/events/KIVPrdModification.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
@@ -73,6 +74,7 @@ repMode ToRepMode(int mode) {
 /// name of the active one.
 void ShowAsOnOpenInAll(const KIVIProduct_var& reference) {
   {
+    const KIVDrawing drawing;
     // The first instance that shows another shape opens the file of that shape. The end of the open
     // draws all instances that show the shape by then. With this scope, the end comes when all
     // instances have changed.
