@@ -325,8 +325,8 @@ bool Has(const KIVIProduct_var& reference, const KIVUnicodeString& key) {
 
 /// One component replaces another. Answers which names in paths below `from` have to be replaced by
 /// which names below `to`. A renamed object is searched by its present name, then by its former
-/// ones.
-Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
+/// ones. `isVersion`: `to` is another version of the same product.
+Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to, bool isVersion) {
   const NamesBelow former(from), present(to);
   const KIVIProduct_var left = from->GetReferenceProduct();
   std::map<KIVUnicodeString, std::set<KIVUnicodeString>> spellings;
@@ -336,6 +336,14 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to) {
     // is listed too.
     const KIVUnicodeString name = WithoutNumber(spelled);
     if (Has(left, name)) spellings[name];
+  }
+  // In another product, a path finds the first object that had the name. It means the one that has
+  // the name today. In a version of the same product, the first one is what it led to.
+  if (!isVersion) {
+    for (const KIVUnicodeString& spelled : present.ListFormer()) {
+      const KIVUnicodeString name = WithoutNumber(spelled);
+      if (Has(to, name)) spellings[name];
+    }
   }
 
   Renames renames;
@@ -430,8 +438,10 @@ void PrdStoreFormerNames(const KIVDocument* document) {
 
 void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,
                          const KIVISpecObject_var& successor) {
-  if (component->GetReferenceProduct() == reference || !NamesBelow(component)) return;
-  const KIVUnicodeString text = TextOf(RenamesBetween(component, reference));
+  if (component->GetReferenceProduct() == reference) return;
+  const bool isVersion = successor == component;
+  if (!NamesBelow(component) && (isVersion || !NamesBelow(reference))) return;
+  const KIVUnicodeString text = TextOf(RenamesBetween(component, reference, isVersion));
   if (!text.IsEmpty()) {
     (void)KIVISpecAttrAccess_var(successor)->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
   } else if (KIVSpecIsLocalValue(successor, kPrdKeys.ASMPRODUCT_Renames) == S_OK) {
