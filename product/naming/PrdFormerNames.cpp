@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
+#include "platform/feature/KIVFeatureStore.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecServices.h"
 #include "platform/feature/KIVSpecStructure.h"
@@ -131,6 +132,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
             const KIVUnicodeString& name, bool hasFile) override {
     KIVSessionState<NamesToStore>().references.insert(GetImpl());
+    ForgetWhatNoUndoNeeds();
     const auto [entry, isFirst] = m_latest.try_emplace(object);
     Latest& latest = entry->second;
     const std::uint64_t step = KIVSpecCountSteps();
@@ -175,6 +177,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     m_renamed.clear();
     std::erase_if(m_latest, [](const auto& each) { return !each.second.isUndoable; });
     for (auto& [object, latest] : m_latest) latest.saved = latest.spelled;
+    m_isStored = true;
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
@@ -189,6 +192,16 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
  private:
   using Keys = std::unordered_map<KIVUnicodeString, KIVUnicodeString>;
+
+  /// At the first new name after a save. A program that keeps its assembly open for weeks empties
+  /// the undo now and then; no undo can bring back the names that objects had before.
+  void ForgetWhatNoUndoNeeds() {
+    if (!std::exchange(m_isStored, false)) return;
+    const auto* const store = KIVFeatureStore::Of(PrdDocumentOf(KIVISpecObject_var(this)));
+    if (!store || store->HasHistory()) return;
+    m_latest.clear();
+    m_undoable.clear();
+  }
 
   void Write() {
     Renames renames;
@@ -256,6 +269,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   /// The renamed objects by each way in which an undo can make paths write them again.
   std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_undoable;
   int m_renames = 0;
+  bool m_isStored = false;  ///< Whether nothing has got a name since the last save.
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.
   std::uint64_t m_changesRead = ~std::uint64_t();
 };
