@@ -90,7 +90,8 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
   /// All names that paths can have for objects that are called otherwise today.
   virtual std::vector<KIVUnicodeString> ListFormer() = 0;
-  virtual void Store() = 0;
+  /// Writes the attribute "_Renames". `isSaved`: the document is saved with it.
+  virtual void Store(bool isSaved) = 0;
 };
 
 namespace {
@@ -172,12 +173,14 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return names;
   }
 
-  void Store() override {
+  void Store(bool isSaved) override {
     if (!m_renamed.empty()) Write();  // new objects alone change no entry
     m_renamed.clear();
-    std::erase_if(m_latest, [](const auto& each) { return !each.second.isUndoable; });
-    for (auto& [object, latest] : m_latest) latest.saved = latest.spelled;
-    m_isStored = true;
+    if (isSaved) std::erase_if(m_latest, [](const auto& each) { return !each.second.isUndoable; });
+    for (auto& [object, latest] : m_latest) {
+      if (isSaved || !latest.saved.IsEmpty()) latest.saved = latest.spelled;
+    }
+    m_isStored |= isSaved;
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
@@ -440,13 +443,13 @@ KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component) {
              : "";
 }
 
-void PrdStoreFormerNames(const KIVDocument* document) {
+void PrdStoreFormerNames(const KIVDocument* document, bool isSaved) {
   std::erase_if(KIVSessionState<NamesToStore>().references,
                 [&](const KIVBaseUnknown_var& reference) {
                   if (reference->IsNull()) return true;
                   if (PrdDocumentOf(reference) != document) return false;
-                  KIVIPrdFormerNames_var(reference)->Store();
-                  return true;
+                  KIVIPrdFormerNames_var(reference)->Store(isSaved);
+                  return isSaved;
                 });
 }
 
