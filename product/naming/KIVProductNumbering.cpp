@@ -9,6 +9,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVOsmSUHandler.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/system/LifeCycleObject.h"
@@ -185,8 +186,11 @@ class Numberer {
                          const std::unordered_set<KIVIProduct_var>& used, bool keepsLost) {
     for (const KIVISpecObject_var& numbering : std::exchange(numberings, {})) {
       const KIVISpecAttrAccess_var values(numbering);
-      const KIVISpecObject_var reference = ValueOf(values, kProduct);
-      const bool isLost = !reference && values->HasValue(values->GetAttrKey(kProduct));
+      const KIVISpecAttrKey_var product = values->GetAttrKey(kProduct);
+      // To follow the pointer to a deleted product would tell the user of a lost object.
+      const bool isDeleted = KIVSpecLeadsNowhere(values, product);
+      const KIVISpecObject_var reference = isDeleted ? nullptr : ValueOf(values, kProduct);
+      const bool isLost = !isDeleted && !reference && values->HasValue(product);
       if (isLost ? keepsLost : used.contains(reference)) {
         numberings.Append(numbering);
       } else {
