@@ -275,7 +275,7 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
 bool KIVPointedDocument::CanFollow() {
   if (!m_target && m_search == Search::NotTried && !m_holder.IsLeaving()) {
     if (!MayLoad(DEFAULT_PRIORITY)) m_holder.pointed.LookAhead();
-    Locate();
+    if (!Locate()) kiv_document::ReportMissing(m_name.path, Places());
   }
   return m_target || m_search == Search::Found;
 }
