@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <new>
 
+#include "platform/document/KIVDocId.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVFailToWrite.h"
 #include "platform/document/KIVISaveLoadError.h"
@@ -59,6 +60,11 @@ void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& 
   std::error_code isNone;
   const bool isTaken = std::filesystem::exists(KIVToPath(missingAt), isNone);
   List(MakeError(isTaken ? kStrangerHere : kElsewhere, {missingAt, used}, KIVErrorTypeWarning));
+}
+
+void ReportFound(const KIVUnicodeString& missingAt, const KIVUnicodeString& used) {
+  List(MakeError(kFoundElsewhere, {KIVDocId::FolderOf(missingAt), KIVDocId::FolderOf(used)},
+                 KIVErrorTypeWarning));
 }
 
 void ReportLostObject(const KIVUnicodeString& path) { List(MakeError(kLostObject, {path})); }

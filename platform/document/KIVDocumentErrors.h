@@ -21,6 +21,7 @@ inline constexpr const char* kOtherFile = "ERR_2006";
 inline constexpr const char* kUnwritable = "ERR_2007";
 inline constexpr const char* kElsewhere = "ERR_2008";
 inline constexpr const char* kStrangerHere = "ERR_2025";
+inline constexpr const char* kFoundElsewhere = "ERR_2026";
 inline constexpr const char* kTooDeep = "ERR_2010";
 inline constexpr const char* kLostObject = "ERR_2011";
 inline constexpr const char* kNoFolder = "ERR_2014";
@@ -53,6 +54,9 @@ void ReportLostObject(const KIVUnicodeString& path);
 /// Warns that a link uses the document at `used`, because it is missing where the link expects it,
 /// or another one lies there.
 void ReportElsewhere(const KIVUnicodeString& missingAt, const KIVUnicodeString& used);
+/// Warns that the search order has led to the document at `used`. One message for all documents of
+/// both folders: a library can have thousands.
+void ReportFound(const KIVUnicodeString& missingAt, const KIVUnicodeString& used);
 /// Lists that a link was not followed, because the chain of documents that use each other is too
 /// long.
 void ReportTooDeep(const KIVUnicodeString& path);

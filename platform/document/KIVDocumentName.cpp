@@ -1,6 +1,8 @@
 #include "platform/document/KIVDocumentName.h"
 
+#include <algorithm>
 #include <charconv>
+#include <functional>
 
 #include "platform/document/KIVDocLocatorManager.h"
 #include "platform/document/KIVDocumentState.h"
@@ -45,6 +47,14 @@ bool ParseAddress(std::string_view text, KIVFeatureAddress& address) {
   return true;
 }
 
+/// How many names at the end of both paths are equal.
+std::ptrdiff_t EqualEnd(const KIVUnicodeString& a, const KIVUnicodeString& b) {
+  const std::filesystem::path first = KIVToPath(a), second = KIVToPath(b);
+  const std::vector<std::filesystem::path> x(first.begin(), first.end());
+  const std::vector<std::filesystem::path> y(second.begin(), second.end());
+  return std::mismatch(x.rbegin(), x.rend(), y.rbegin(), y.rend()).first - x.rbegin();
+}
+
 }  // namespace
 
 KIVNoLoadScope::KIVNoLoadScope() { ++KIVSessionState<NoLoad>().scopes; }
@@ -83,9 +93,17 @@ std::vector<KIVUnicodeString> KIVDocumentName::Places(const KIVUnicodeString& fi
   };
   add(first);
   add(path);
+  const std::size_t stored = places.size();
   for (const KIVUnicodeString& directory : KIVGetSearchOrderDirectories()) {
-    add(KIVMakePath(directory, KIVDocId::FileOf(path)));
+    const KIVUnicodeString place = KIVMakePath(directory, KIVDocId::FileOf(path));
+    std::error_code isNone;
+    // Nearly all of these are missing, and to resolve the path of each takes long.
+    if (std::filesystem::exists(KIVToPath(place), isNone)) add(place);
   }
+  // A copied file has the same UUID, as in "71/Motor.KIVPart" and "80/Motor.KIVPart". So the place
+  // whose folders are called as they were goes first.
+  std::ranges::stable_sort(places.begin() + stored, places.end(), std::greater(),
+                           [&](const KIVUnicodeString& place) { return EqualEnd(place, path); });
   return places;
 }
 

@@ -231,6 +231,12 @@ bool KIVPointedDocument::Locate(KIVDocumentFile::ReadAhead* ahead) {
   m_search = path.IsEmpty() ? Search::Missing : Search::Found;
   if (path.IsEmpty()) return false;
 
+  // A copy has the same UUID, and may have become another part since. So the user has to know it.
+  const auto isAt = [&](const KIVUnicodeString& place) {
+    return !place.IsEmpty() && KIVDocId::FullPath(place) == path;
+  };
+  if (!isAt(m_nearPath) && !isAt(m_name.path)) kiv_document::ReportFound(LikelyPlace(), path);
+
   Withdraw();
   MoveTo(path);
   if (KIVDocument* const open = m_name.InSession()) {
