@@ -42,11 +42,16 @@ bool HasLeftBehind(const std::filesystem::path& folder, const std::filesystem::p
   for (const std::filesystem::path& step : near) {
     if (step != "..") shared = shared.parent_path();
   }
-  const auto [end, other] =
-      std::mismatch(shared.begin(), shared.end(), folder.begin(), folder.end());
+  const auto isBelow = [&](const std::filesystem::path& above) {
+    return std::mismatch(above.begin(), above.end(), folder.begin(), folder.end()).first ==
+           above.end();
+  };
+  // A folder around the assembly exists in any case. There only the file tells whether it came
+  // along.
+  const std::filesystem::path file = (folder / near).lexically_normal();
+  const std::filesystem::path place = file.parent_path();
   std::error_code isNone;
-  return end == shared.end() &&
-         !std::filesystem::exists((folder / near).lexically_normal().parent_path(), isNone);
+  return isBelow(shared) && !std::filesystem::exists(isBelow(place) ? file : place, isNone);
 }
 
 /// Where a document lies that a file in `folder` names. When it was missing beside that file, its
