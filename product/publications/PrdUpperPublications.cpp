@@ -6,6 +6,8 @@
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnectable.h"
 #include "platform/feature/KIVIConnector.h"
+#include "platform/feature/KIVSpecStructure.h"
+#include "product/interfaces/KIVIPrdInverseLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -41,6 +43,20 @@ std::vector<KIVBaseUnknown_var> CandidatesOf(KIVISpecObject* product, const User
   std::vector<KIVBaseUnknown_var> candidates;
   for (const auto& [position, user] : byPosition) candidates.push_back(user);
   return candidates;
+}
+
+/// What points at the publication, without the joints and links if that is cheaper: thousands can
+/// lead to one face, and most products publish less.
+std::vector<KIVBaseUnknown_var> UsersOf(KIVISpecObject* publication, KIVISpecObject* product) {
+  constexpr int kFew = 100;
+  if (KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_PubConnectors) > kFew) {
+    return PrdListPointing(publication);
+  }
+  const auto links = KIVIPrdInverseLink_var::Existing(publication);
+  if (!links) return {};
+  std::vector<KIVBaseUnknown_var> users = PrdListPublications(product);
+  std::erase_if(users, [&](const auto& each) { return !links->FindInverseLink(each); });
+  return users;
 }
 
 template <class Test>
@@ -166,7 +182,7 @@ HRESULT FromPublicationToPublications(KIVISpecObject* publication, KIVISpecObjec
   if (!above) return E_FAIL;
 
   const KIVUnicodeString name = PrdPublicNameOf(publication);
-  std::vector<KIVBaseUnknown_var> users = PrdListPointing(publication);
+  std::vector<KIVBaseUnknown_var> users = UsersOf(publication, product);
   // In files of older versions, publications point at the publisher and not at its publication.
   std::ranges::move(TakeList(KIVISpecAttrAccess_var(publisher)->ListPointingObjects(
                         nullptr, kPrdKeys.PUBLISHING_Pointage)),
