@@ -18,9 +18,11 @@
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdPublication.h"
 #include "product/interfaces/KIVIProduct.h"
+#include "product/interfaces/KIVIPublicationImpacts.h"
 #include "product/interfaces/KIVITechnoLinkableSteps.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRecordForUndo.h"
@@ -291,9 +293,20 @@ void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KI
   }
 }
 
+std::vector<KIVBaseUnknown_var> PrdListWaitingForNames(const KIVBaseUnknown* product) {
+  std::vector<KIVBaseUnknown_var> waiting = PrdListWaiting(product);
+  std::erase_if(waiting, [](const KIVIPrdLink_var& link) {
+    return link && link->GetLinkType() == PRDLinkProduct;
+  });
+  return waiting;
+}
+
 void PrdWakeWaiting(const KIVISpecObject_var& product) {
   PrdForEachInstance(product, [](const KIVBaseUnknown_var& instance) {
-    if (instance->HasDataExtension()) (void)_WarnPublicationPointingObjects(instance);
+    if (!instance->HasDataExtension()) return;
+    for (const KIVIPublicationImpacts_var user : PrdListWaitingForNames(instance)) {
+      if (user && !user->IsNull()) user->Reconnect();
+    }
   });
 }
 

@@ -120,6 +120,10 @@ std::vector<KIVBaseUnknown_var> PrdListPublicationsAbove(const KIVBaseUnknown_va
 /// `written`, if the document keeps such a log.
 void PrdLogChange(const KIVBaseUnknown* written, KIVBaseUnknown* publication, KIVPDMModType type);
 
+/// What waits at the product (PrdListWaiting) and may do so for a public name: all but the links to
+/// products. An assembly can have thousands of these whose component is gone.
+std::vector<KIVBaseUnknown_var> PrdListWaitingForNames(const KIVBaseUnknown* product);
+
 /// Some objects point at a name that the product does not publish yet, and wait at the product for
 /// it. Makes them look for the name again, at this product and at its instances.
 void PrdWakeWaiting(const KIVISpecObject_var& product);

@@ -172,7 +172,7 @@ int WarnTemporaryPointingObjects(KIVListValKIVBaseUnknown_var& publications) {
   for (const KIVBaseUnknown_var& publication : publications) {
     if (!publication || !publication->Answers<KIVIPrdPublication>()) continue;
     const KIVISpecObject_var product = KIVISpecObject_var(publication)->GetFather();
-    for (const KIVBaseUnknown_var& object : PrdListWaiting(product)) {
+    for (const KIVBaseUnknown_var& object : PrdListWaitingForNames(product)) {
       if (object->IsNull()) continue;
       if (const KIVIPublicationImpacts_var user = object) user->Reconnect();
       if (const KIVICstChanged_var user = object) user->OnGeometryChanged(nullptr, nullptr);
