@@ -36,6 +36,11 @@ bool ShowsAFatherAgain(const KIVNavigNode& node) {
   return false;
 }
 
+bool IsNodeOf(const KIVNavigNode& node, const KIVBaseUnknown* object) {
+  const KIVBaseUnknown* const shown = node.GetObject();
+  return shown == object && shown->GetMetaObject() == object->GetMetaObject();
+}
+
 // The nodes that were children of a node before its children are listed again. An object that is
 // still a child keeps its node.
 class FormerChildren {
@@ -203,8 +208,18 @@ void KIVNavigTree::ListChildren(KIVNavigNode& node) {
   if (!node.container) return;
   const int count = objects ? objects->Size() : 0;
   std::vector<KIVNavigNode_var> children(count);
-  FormerChildren former(node.children);
-  for (int i = 0; i < count; ++i) children[i] = former.TakeSame((*objects)[i + 1]);
+  // A change concerns few of thousands: before and after it, all have stayed.
+  const std::vector<KIVNavigNode_var>& before = node.children;
+  int first = 0, last = count, end = static_cast<int>(before.size());
+  for (; first < std::min(last, end) && IsNodeOf(*before[first], (*objects)[first + 1]); ++first) {
+    children[first] = before[first];
+  }
+  for (; first < std::min(last, end) && IsNodeOf(*before[end - 1], (*objects)[last]);
+       --last, --end) {
+    children[last - 1] = before[end - 1];
+  }
+  FormerChildren former({before.begin() + first, before.begin() + end});
+  for (int i = first; i < last; ++i) children[i] = former.TakeSame((*objects)[i + 1]);
   for (int i = 0; i < count; ++i) {
     KIVBaseUnknown* const object = (*objects)[i + 1];
     if (children[i] || !object) continue;
