@@ -112,7 +112,8 @@ class ModeChange {
       if (m_defersAll) {
         Defer(connector);
       } else {
-        m_handled.insert(connector);
+        // A face may be published under many names.
+        if (!m_handled.insert(connector).second) continue;
         Switch(RecordOf(connector), product, kWorkModeChanged);
       }
     }
