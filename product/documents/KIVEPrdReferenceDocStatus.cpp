@@ -22,7 +22,6 @@
 #include "platform/feature/KIVSpecCloning.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecObjServices.h"
-#include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVMsgCatalog.h"
@@ -238,13 +237,7 @@ void HandOverUsers(const KIVBaseUnknown_Associations& moved) {
     const bool isShared = !isOwned && IsSharedWithOthers(top, moved);
     const auto follows = [&](const KIVISpecObject_var& user) {
       if (moved.IsAssociatedTo(user)) return false;
-      // The components made from the reference are replaced later, with all that is joined to them.
-      // But relations are changed here: they can use an attribute of the product itself.
-      if (isOwned) {
-        return user->GetFeatContainer() != source->GetFeatContainer() ||
-               user->Answers<KIVICkeRelation>();
-      }
-      if (!isShared) return true;
+      if (isOwned || !isShared) return true;
       const KIVIProduct_var product =
           KIVISpecObject_var::Adopt(KIVPrdObjectServices::GetProductOfObject(user));
       return product && moved.WasAssociatedTo(product->GetReferenceProduct());
