@@ -102,8 +102,7 @@ class Collection {
         AskForComponentsToldOf(product);
         // An application may have data for each component below. So all of them are copied too, and
         // the application can follow each component to its copy.
-        const PrdObjects all =
-            own ? PrdObjects() : TakeList(product->GetAllChildren("KIVIProduct"));
+        const PrdObjects all = own ? PrdObjects() : PrdAllBelow(product);
         for (const KIVISpecObject_var component : all) KIVSpecCopies::Note(component);
         record(own ? ListTellingBelow(product) : all);
       }

@@ -10,6 +10,8 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "product/clipboard/PrdCCPFeatures.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdProviderInterfaces.h"
 #include "product/model/KIVProvidersServices.h"
 #include "product/model/PrdRoots.h"
@@ -89,6 +91,12 @@ HRESULT AskDeleteProviders(const KIVBaseUnknown* object, bool& mayRemove) {
 
 PrdCopyDataProviders ListCopyDataProviders(KIVDocument* document) {
   return ProvidersOf<KIVIPrdCCPProvider>(document, IID_KIVIPrdCCPProvider);
+}
+
+PrdObjects PrdAllBelow(const KIVIProduct_var& product) {
+  PrdObjects below, *list = &below;
+  (void)KIVIPrdGhost_var(product)->ListAllChildren(/*includeInactive=*/1, "KIVIProduct", list);
+  return below;
 }
 
 HRESULT ListCopyDataProviders(const KIVBaseUnknown* object, PrdCopyDataProviders& providers) {

@@ -8,6 +8,7 @@
 #include "platform/document/clipboard/KIVICCPProvider.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
+#include "product/interfaces/KIVPrdForward.h"
 
 class KIVDocument;
 
@@ -26,6 +27,10 @@ HRESULT RestrictBoundaryByCCPProviders(const KIVBaseUnknown* container, PrdObjec
 
 /// Asks the providers whether the object may be removed. Stops at the first that forbids it.
 HRESULT AskDeleteProviders(const KIVBaseUnknown* object, bool& mayRemove);
+
+/// All components at every level below the product, also those that are switched off: an
+/// application may have data for each.
+PrdObjects PrdAllBelow(const KIVIProduct_var& product);
 
 PrdCopyDataProviders ListCopyDataProviders(KIVDocument* document);
 /// Lists the providers of the document in which a feature lies. E_INVALIDARG when `object` is no
