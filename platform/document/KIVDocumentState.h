@@ -29,6 +29,9 @@ struct KIVDocumentState final : KIVFeatureHost {
 
   KIVDocument* GetDocument() override { return &document; }
   void MarkChanged() override;
+  void MarkOutdatedByLoad() override {
+    if (isSaved || dirty) MarkChanged();
+  }
   KIVPointedDocument* GetEntry(KIVDocument* target) override;
   KIVIDocId* GetId(KIVPointedDocument* entry) override;
   void CountLinks(KIVPointedDocument* entry, int change) override;

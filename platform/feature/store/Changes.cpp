@@ -25,7 +25,9 @@ class Change : public Entry {
     if (holder.life == Life::Gone) return;
     Restate(holder);
     NoteChanged(holder);
-    if (MustBeSaved()) StoreOf(holder)->host->MarkChanged();
+    if (!MustBeSaved()) return;
+    KIVFeatureHost* const host = StoreOf(holder)->host;
+    IsOnlyMark() ? host->MarkOutdatedByLoad() : host->MarkChanged();
   }
   void ListTouched(FeatureList& touched) const override { touched.push_back(m_holder); }
 

@@ -87,7 +87,7 @@ void NoteUsersOf(const Feature& standIn, Store& holder) {
   for (const Pointer* pointer : PointersAt(standIn)) {
     if (!pointer->isInUse || !pointer->holder->isStored) continue;
     NoteChanged(*pointer->holder);
-    holder.host->MarkChanged();
+    holder.host->MarkOutdatedByLoad();
   }
 }
 
@@ -398,7 +398,7 @@ void RedirectLinks(Store& holder, KIVPointedDocument* from, KIVPointedDocument* 
       NoteChanged(*instance);
     }
     Retire(holder, *old);
-    holder.host->MarkChanged();
+    holder.host->MarkOutdatedByLoad();
   }
   BindLinks(holder, to);
 }

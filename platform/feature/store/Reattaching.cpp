@@ -31,7 +31,8 @@ void SetOrigin(Feature& copy, KIVFeatureId origin) {
   copy.SetOrigin(origin);
   copy.father->copies.Insert(copy);
   NoteChanged(copy);
-  if (KIVFeatureHost* const host = StoreOf(copy)->host; host && copy.isStored) host->MarkChanged();
+  KIVFeatureHost* const host = StoreOf(copy)->host;
+  if (host && copy.isStored) host->MarkOutdatedByLoad();
   SpreadOrigin(copy);
 }
 
@@ -382,7 +383,7 @@ void SpreadOrigin(Feature& element) {
     Store* const store = StoreOf(user);
     if (!user.isStored || store == StoreOf(element) || !store->host) return;
     NoteChanged(user);
-    store->host->MarkChanged();
+    store->host->MarkOutdatedByLoad();
   };
   // Links that other documents store to copies below the element name its identity as well, so
   // the holders of these links must be saved again.
