@@ -1,5 +1,7 @@
 #include "product/pointing/PrdFormulas.h"
 
+#include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -27,13 +29,46 @@ KIVIProduct_var HolderOf(const KIVISpecObject_var& feature) {
   return product ? product->GetReferenceProduct() : PrdGiveDocRootProduct(PrdDocumentOf(feature));
 }
 
-bool Shows(const KIVIProduct_var& assembly, const KIVIProduct_var& part) {
-  bool isShown = part == assembly;
-  PrdForEachInstance(part, [&](const KIVIProduct_var instance) {
-    isShown = isShown || instance->FindInstance(assembly);
-  });
-  return isShown;
-}
+/// Which products show which others.
+class Surroundings {
+ public:
+  /// The product, and all open ones that show it at any depth.
+  const std::unordered_set<KIVIProduct_var>& Of(const KIVIProduct_var& product) {
+    const auto [entry, isNew] = m_known.try_emplace(product);
+    std::unordered_set<KIVIProduct_var>& around = entry->second;
+    if (!isNew) return around;
+    std::vector<KIVIProduct_var> open{product};
+    around.insert(product);
+    while (!open.empty()) {
+      const KIVIProduct_var next = std::move(open.back());
+      open.pop_back();
+      PrdForEachStoredInstance(next, [&](const KIVIProduct_var instance) {
+        const KIVIProduct_var father = instance->GetFatherProduct();
+        const KIVIProduct_var above = father ? father->GetReferenceProduct() : nullptr;
+        if (above && around.insert(above).second) open.push_back(above);
+      });
+    }
+    return around;
+  }
+
+  /// The innermost products that show both. Formulas of one see the other there.
+  std::vector<KIVIProduct_var> WithBoth(const KIVIProduct_var& one, const KIVIProduct_var& other) {
+    std::vector<KIVIProduct_var> both;
+    for (const KIVIProduct_var& each : Of(one)) {
+      if (Of(other).contains(each)) both.push_back(each);
+    }
+    const std::vector<KIVIProduct_var> all = both;
+    std::erase_if(both, [&](const KIVIProduct_var& each) {
+      return std::ranges::any_of(all, [&](const KIVIProduct_var& inner) {
+        return inner != each && Of(inner).contains(each) && !Of(each).contains(inner);
+      });
+    });
+    return both;
+  }
+
+ private:
+  std::unordered_map<KIVIProduct_var, std::unordered_set<KIVIProduct_var>> m_known;
+};
 
 }  // namespace
 
@@ -88,13 +123,23 @@ void PrdFormulasOver::Note(const KIVIProduct_var& holder,
 }
 
 void PrdFormulasOver::MoveTo(const KIVIProduct_var& successor) const {
+  const KIVIProduct_var father = successor->GetFatherProduct();
+  const KIVIProduct_var place = father ? father->GetReferenceProduct() : nullptr;
+  if (!place) return;
+  Surroundings surroundings;
   for (const Operand& operand : m_operands) {
     const KIVISpecAttrAccess_var relation = operand.relation.Present();
-    const KIVIProduct_var assembly = relation ? HolderOf(relation) : nullptr;
-    if (!assembly || !successor->FindInstance(assembly)) continue;
+    const KIVIProduct_var holder = relation ? HolderOf(relation) : nullptr;
+    if (!holder) continue;
+    const std::vector<KIVIProduct_var> views = surroundings.WithBoth(place, holder);
+    if (views.empty()) continue;
     KIVISpecAttrKey* const operands = relation->GetAttrKey(kOperands);
     const KIVISpecObject_var present = relation->GetSpecObject(operands, operand.index, IN_SESSION);
-    if (present && Shows(assembly, HolderOf(present))) continue;
+    const KIVIProduct_var former = present ? HolderOf(present) : nullptr;
+    const auto showsFormer = [&](const auto& view) {
+      return surroundings.Of(former).contains(view);
+    };
+    if (former && std::ranges::any_of(views, showsFormer)) continue;
 
     KIVIProduct_var part = successor;
     for (const KIVUnicodeString& name : operand.components) {

@@ -7,17 +7,19 @@
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/model/PrdLasting.h"
 
-/// The relations of the assemblies above that compute with parameters of a part, or of parts inside
-/// its document below it. A relation points at the parameter itself. So when another part takes the
-/// place of this one, the relation has to be pointed at the parameter of the same name there.
+/// The relations of assemblies above, and of other parts in these, that compute with parameters of
+/// a part, or of parts inside its document below it. A relation points at the parameter itself. So
+/// when another part takes the place of this one, the relation has to be pointed at the parameter
+/// of the same name there.
 class PrdFormulasOver {
  public:
   /// Finds the relations that compute with parameters of the part. Make the object while the part
   /// still has an instance: a part without a document of its own is deleted with the last instance.
   explicit PrdFormulasOver(const KIVIProduct_var& part);
 
-  /// Call it when the component `successor` has taken the part's place. Changes only relations of
-  /// assemblies that show `successor` and do not show the former part any more.
+  /// Call it when the component `successor` has taken the part's place. Changes only relations that
+  /// see that place, and do not see the former part any more: in their own assembly or, for those
+  /// of a part, in the innermost open one around both.
   void MoveTo(const KIVIProduct_var& successor) const;
 
  private:
