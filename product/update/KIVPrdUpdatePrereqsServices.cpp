@@ -3,6 +3,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecUpdate.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdLists.h"
@@ -11,6 +12,10 @@
 #include "product/update/KIVPrdUpdatePrecedenceGraph.h"
 
 namespace {
+
+/// How often products that depend on each other are updated. Shapes that do so never come to rest,
+/// and the update is refused.
+constexpr int kMostRounds = 10;
 
 /// The product that holds the connector at which a contextual input points, or empty.
 KIVIProduct_var PointedProductOf(const KIVIPrdContextInput_var& input) {
@@ -62,12 +67,29 @@ HRESULT KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(const KIVIProduct_var& 
   KIV_ASSERT(pUnkRoot);
 
   KIVListValKIVBaseUnknown_var ordered;
-  KIVPrdUpdatePrecedenceGraph(GetPrdUpdateAncestry, pUnkRoot).SortByLevel(ordered);
+  const bool hasRing =
+      KIVPrdUpdatePrecedenceGraph(GetPrdUpdateAncestry, pUnkRoot).SortByLevel(ordered) != 0;
 
   const auto listener = KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener());
-  for (const KIVISpecObject_var feature : ordered) {
-    if (!feature || feature == product || feature->IsUpToDate(domain)) continue;
-    if (listener->MustBeUpdated(feature)) feature->Update(domain);
+  // Two parts can each use a face of the other, and neither face depends on itself. Then the order
+  // of the parts is not that of the faces, so what an update puts out of date is updated once more.
+  bool isDone = false;
+  for (int round = 0; !isDone && round < (hasRing ? kMostRounds : 1); ++round) {
+    isDone = true;
+    for (const KIVISpecObject_var feature : ordered) {
+      if (!feature || feature == product || feature->IsUpToDate(domain)) continue;
+      if (!listener->MustBeUpdated(feature)) continue;
+      feature->Update(domain);
+      if (feature->IsUpToDate(domain)) isDone = false;
+    }
+  }
+  if (hasRing && !isDone) {
+    // A shape that depends on itself would be another one after each update.
+    for (const KIVISpecObject_var feature : ordered) {
+      if (!feature || feature == product || feature->IsUpToDate(domain)) continue;
+      if (!listener->MustBeUpdated(feature)) continue;
+      PrdNewError("ProductERR_8591", {KIVIProduct_var(feature)->GetPartNumber()})->raise();
+    }
   }
   if (ordered.IsEmpty()) return S_OK;
 

@@ -131,7 +131,7 @@ TEST_F(Updating, LeavesOutWhatIsSwitchedOffInEveryOccurrence) {
   EXPECT_TRUE(IsUpToDate(bolt.Root()));
 }
 
-TEST_F(Updating, TheGraphOrdersByLevelAndLeavesOutARing) {
+TEST_F(Updating, TheGraphOrdersByLevelAlsoWhenThereIsARing) {
   using Edges = std::multimap<KIVBaseUnknown_var, KIVBaseUnknown_var>;
   Edges& edges = KIVSessionState<Edges>();
   const auto ancestry = [](const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& list) {
@@ -150,10 +150,10 @@ TEST_F(Updating, TheGraphOrdersByLevelAndLeavesOutARing) {
   const KIVBaseUnknown_var alone = line.Find("Frame.1")->GetReferenceProduct();
   edges.insert({{c, b}, {a, alone}});
   EXPECT_EQ(KIVPrdUpdatePrecedenceGraph(ancestry, a).SortByLevel(order), 1);
-  EXPECT_TRUE(order == KIVListValKIVBaseUnknown_var{alone});
+  EXPECT_TRUE(order == (KIVListValKIVBaseUnknown_var{alone, c, b, a}));
 }
 
-TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingStopsNoOthers) {
+TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingStopsNobody) {
   const TestPart nut("Nut");
   const KIVISpecObject_var nutShape = nut.AddBox(2, 2, 1);
   TestAssembly::Add(pump.Root(), nut);
@@ -176,7 +176,7 @@ TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingStopsNoOthers) {
   design("Nut.1", "Bolt.1", shape);
   Mark(TestAssembly::Add(pump.Root(), "Plate")->GetReferenceProduct());
   EXPECT_EQ(Update(pump.Root()), 0);
-  EXPECT_THAT(TakeBuilt(), ElementsAre("Plate", "Pump"));
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Plate", "Bolt", "Nut", "Pump"));
 }
 
 TEST_F(Updating, APublicationThatNeededItPutsOutOfDateWhatPointsAtItOrAtACopy) {
