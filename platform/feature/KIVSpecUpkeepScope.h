@@ -18,7 +18,7 @@ class KIVSpecUpkeepScope {
 };
 
 /// As KIVISpecObject::SetUpToDate, for a feature that compares its inputs, whenever its document
-/// opens, with what it has stored of them. While a KIVSpecUpkeepScope lives, this mark is no
-/// unsaved change: the next open finds the same again. But the marks that other features get
-/// because of it are unsaved changes: the next open may not set those again.
+/// opens, with what it has stored of them. This mark is no unsaved change: the next open finds the
+/// same again. But the marks that other features get because of it are unsaved changes: the next
+/// open may not set those again.
 void KIVSpecMarkAsFound(KIVISpecObject* feature, bool isUpToDate);

@@ -1,6 +1,5 @@
 #include "platform/feature/store/Changes.h"
 
-#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Kept.h"
 #include "platform/feature/store/Links.h"
@@ -556,7 +555,7 @@ class StampChange final : public Change {
     if (feature.IsAlive()) NoteUpdateState(feature, feature.updateStamp != m_updateStamp);
   }
 
-  bool MustBeSaved() const override { return !m_isFoundAgain || !KIVSpecUpkeepScope::IsOpen(); }
+  bool MustBeSaved() const override { return !m_isFoundAgain; }
 
   std::int32_t m_updateStamp;
   Mark m_mark;

@@ -279,8 +279,7 @@ TEST_F(Histories, ACommandThatWritesWhatIsThereIsNoStep) {
 
 TEST_F(Histories, WhatUpkeepMarksIsSavedUnlessTheNextOpenFindsItAgain) {
   line->AddINObject(pump.Get());
-  lineDocument->SetDirty(0);
-  pumpDocument->SetDirty(0);
+  SaveAll();
   Do([&] {
     const KIVSpecUpkeepScope loading;
     KIVSpecMarkAsFound(pump.Get(), false);
