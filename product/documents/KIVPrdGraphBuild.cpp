@@ -327,8 +327,12 @@ void Identify(const KIVIProduct_var& root, KIVIPrdGraphDecode* decoder, Products
   (void)KIVIPrdGhost_var(root)->ListAllChildren(/*includeInactive=*/1, "KIVIProduct", below);
   for (const KIVIProduct_var product : TakeList(below)) {
     const KIVIProduct_var reference = product->GetReferenceProduct();
-    enter(product, product);
-    enter(KIVPrdPrivateServices::PrdGiveFirstInstance(product), product);
+    const KIVIProduct_var stored = KIVPrdPrivateServices::PrdGiveFirstInstance(product);
+    // The merge may take away the place in which `product` is seen. What the father's reference
+    // stores lasts as long as another place shows it.
+    const KIVIProduct_var& lasting = stored ? stored : product;
+    enter(product, lasting);
+    enter(stored, lasting);
     enter(reference, reference);
   }
 }
