@@ -224,9 +224,14 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
     KIVSpecReaim(copy, [&](KIVISpecObject* target) -> KIVISpecObject_var {
       return associations.IsAssociatedTo(target);
     });
-    const KIVIPDMLoggable_var loggable(copy);
-    if (isPaste && loggable && !copy->Answers<KIVIProduct>() && loggable->IsLoggable())
+    if (!isPaste) return;
+    if (copy->Answers<KIVIProduct>()) {
+      // A component without a father is logged when it is made (ObjectCCP_ASM::Create). The copy of
+      // a father brings those below it, for which nobody calls Create.
+      if (copy->GetFather()) LogCreationOfCopy(copy);
+    } else if (const KIVIPDMLoggable_var loggable{copy}; loggable && loggable->IsLoggable()) {
       LogCreationOfCopy(copy);
+    }
   });
   return created + 1;
 }
