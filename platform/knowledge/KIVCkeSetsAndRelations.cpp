@@ -68,13 +68,15 @@ class KIVCkeRelation final : public KIVICkeRelation,
   KIV_CLASS(KIVCkeRelation)
 
  public:
+  static constexpr int kNoValue = -2;
+
   /// Connects the relation with its operands after a load: the feature store keeps such inputs in
   /// memory only.
   void Restore() override { (void)ConnectOperands(); }
 
   /// Connects the relation with its operands, so that it goes out of date when one of them changes.
-  /// Returns the stamps of their values: 0 for an operand that is not loaded, and -1 for one that
-  /// no longer exists.
+  /// Returns the stamps of their values: 0 for an operand that is not loaded, -1 for one that no
+  /// longer exists, and kNoValue for one that has no value.
   KIVRawCollint ConnectOperands() const {
     const KIVISpecAttrAccess_var relation(this);
     KIVISpecAttrKey* const operands = relation->GetAttrKey("Operands");
@@ -86,7 +88,8 @@ class KIVCkeRelation final : public KIVICkeRelation,
           holder ? holder->GetAttrKey(relation->GetString(attributes, i)) : nullptr;
       if (key) {
         (void)KIVSpecAddINAttribute(KIVISpecObject_var(relation), KIVISpecObject_var(holder), key);
-        stamps.Append(holder->GetAttrTimeStamp(key));
+        const int stamp = holder->GetAttrTimeStamp(key);
+        stamps.Append(stamp != 0 ? stamp : kNoValue);
       } else {
         const bool hasGone = holder || KIVSpecLeadsNowhere(relation, operands, i);
         stamps.Append(hasGone ? -1 : 0);
@@ -132,7 +135,10 @@ class KIVCkeRelationFeature final : public KIVSpecObjectExt {
     const KIVISpecAttrAccess_var relation(this);
     KIVISpecAttrKey* const key = relation->GetAttrKey("Stamps");
     for (int i = 1; i <= std::min(relation->GetListSize(key), present.Size()); ++i) {
-      if (present[i] != 0 && present[i] != relation->GetInteger(key, i)) return true;
+      const int stored = relation->GetInteger(key, i);
+      // Earlier releases have stored 0 for an operand without a value, too.
+      if (present[i] == KIVCkeRelation::kNoValue && stored == 0) continue;
+      if (present[i] != 0 && present[i] != stored) return true;
     }
     return false;
   }

@@ -25,8 +25,13 @@ constexpr const char* kOperands = "Operands";
 
 /// The reference product that has the relation or parameter.
 KIVIProduct_var HolderOf(const KIVISpecObject_var& feature) {
+  if (const KIVIProduct_var product{feature}) return product->GetReferenceProduct();
   const KIVIProduct_var product = PrdProductAbove(feature);
   return product ? product->GetReferenceProduct() : PrdGiveDocRootProduct(PrdDocumentOf(feature));
+}
+
+KIVListValKIVBaseUnknown_var RelationsOn(const KIVISpecAttrAccess_var& operand) {
+  return TakeList(operand->ListPointingObjects("KIVICkeRelation"));
 }
 
 /// Which products show which others.
@@ -96,27 +101,33 @@ PrdFormulasOver::PrdFormulasOver(const KIVIProduct_var& part) {
 
 void PrdFormulasOver::Note(const KIVIProduct_var& holder,
                            const std::vector<KIVUnicodeString>& components) {
+  // Those that compute with a property, such as the part number, point at the product itself.
+  NoteUsers(holder, RelationsOn(holder), components, "");
   for (const KIVISpecObject_var& owned : KIVSpecCopies::ListPresent(holder)) {
     if (owned->Answers<KIVIProduct>()) continue;
     KIVListValKIVISpecObject_var features = KIVSpecCopies::ListPresentTree(owned);
     features.Append(owned);
     for (const KIVISpecObject_var& parameter : features) {
       if (!parameter->Answers<KIVICkeParm>()) continue;
-      const auto relations =
-          TakeList(KIVISpecAttrAccess_var(parameter)->ListPointingObjects("KIVICkeRelation"));
+      const KIVListValKIVBaseUnknown_var relations = RelationsOn(parameter);
       KIVWChar* name = nullptr;
-      if (relations.IsEmpty() || FAILED(KIVITechnoLinkableParameters_var(holder)->GetName(
-                                     parameter.GetComponent(), &name))) {
-        continue;
+      if (!relations.IsEmpty() && SUCCEEDED(KIVITechnoLinkableParameters_var(holder)->GetName(
+                                      parameter.GetComponent(), &name))) {
+        NoteUsers(parameter, relations, components, KIVWideText(name).get());
       }
-      const KIVUnicodeString text = KIVWideText(name).get();
-      for (const KIVISpecAttrAccess_var relation : relations) {
-        KIVISpecAttrKey* const operands = relation->GetAttrKey(kOperands);
-        for (int i = 1; i <= relation->GetListSize(operands); ++i) {
-          if (relation->GetSpecObject(operands, i, IN_SESSION) == parameter) {
-            m_operands.push_back({PrdLasting<KIVISpecObject>(relation), i, components, text});
-          }
-        }
+    }
+  }
+}
+
+void PrdFormulasOver::NoteUsers(const KIVISpecObject_var& operand,
+                                const KIVListValKIVBaseUnknown_var& relations,
+                                const std::vector<KIVUnicodeString>& components,
+                                const KIVUnicodeString& name) {
+  for (const KIVISpecAttrAccess_var relation : relations) {
+    KIVISpecAttrKey* const operands = relation->GetAttrKey(kOperands);
+    for (int i = 1; i <= relation->GetListSize(operands); ++i) {
+      if (relation->GetSpecObject(operands, i, IN_SESSION) == operand) {
+        m_operands.push_back({PrdLasting<KIVISpecObject>(relation), i, components, name});
       }
     }
   }
@@ -146,9 +157,11 @@ void PrdFormulasOver::MoveTo(const KIVIProduct_var& successor) const {
       if (part) part = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(part, name));
     }
     const KIVITechnoLinkableParameters_var names = part ? part->GetReferenceProduct() : nullptr;
-    KIVBaseUnknown_var parameter;
-    if (!names || FAILED(names->GetNamedObject(operand.name.ConvertToWChar(), IID_KIVICkeParm,
-                                               &parameter.Out()))) {
+    KIVBaseUnknown_var parameter = names;
+    if (!names) continue;
+    if (!operand.name.IsEmpty() &&
+        FAILED(names->GetNamedObject(operand.name.ConvertToWChar(), IID_KIVICkeParm,
+                                     &parameter.Out()))) {
       continue;
     }
     (void)relation->SetSpecObject(operands, parameter, operand.index);

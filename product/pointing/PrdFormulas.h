@@ -28,9 +28,11 @@ class PrdFormulasOver {
     int index = 0;  ///< The position among the operands of the relation.
     /// From the part down to the component that has the parameter.
     std::vector<KIVUnicodeString> components;
-    KIVUnicodeString name;
+    KIVUnicodeString name;  ///< Empty: a property of the product itself.
   };
   void Note(const KIVIProduct_var& holder, const std::vector<KIVUnicodeString>& components);
+  void NoteUsers(const KIVISpecObject_var& operand, const KIVListValKIVBaseUnknown_var& relations,
+                 const std::vector<KIVUnicodeString>& components, const KIVUnicodeString& name);
 
   std::vector<Operand> m_operands;
 };
