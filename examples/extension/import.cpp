@@ -82,7 +82,9 @@ int main() {
   Must(KIVIPrdReferenceDocStatus_var(machine)->ExternalizeAll(parts));
   Must(KIVDocumentServices::Save(document));
 
-  KIVAsmBom::SetPropertiesRecap({"Quantity", "Part Number", "Nomenclature", "Supplier"});
+  const KIVListValKIVUnicodeString columns{"Quantity", "Part Number", "Nomenclature", "Supplier"};
+  KIVAsmBom::SetProperties(columns);  // of the frames; set both
+  KIVAsmBom::SetPropertiesRecap(columns);
   const KIVIAsmBom_var bill = machine;
   if (bill->ComputeBom(nullptr) != BomComputed || bill->ConvertToTxt() != BomConverted) return 1;
   for (const KIVUnicodeString& row : bill->GetBom()) std::puts(row.ConvertToChar());
