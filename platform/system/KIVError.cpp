@@ -2,6 +2,7 @@
 
 #include <typeinfo>
 
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVMsgCatalog.h"
 #include "platform/system/KIVSessionState.h"
@@ -59,6 +60,11 @@ KIVUnicodeString KIVError::GetNLSMessage() const {
   text += m_key.empty() ? "Error " + std::to_string(m_id) : m_key;
   for (const auto* parameters : {&m_request, &m_diagnostic}) {
     for (const KIVUnicodeString& parameter : *parameters) text += ", " + parameter;
+  }
+  // As when a program is shipped with the libraries alone.
+  std::error_code error;
+  if (const auto data = KIVGetDataFolder(); !std::filesystem::exists(data, error)) {
+    text += "\nThe folder " + KIVFromPath(data) + " is missing. It belongs to the installation.";
   }
   return text;
 }
