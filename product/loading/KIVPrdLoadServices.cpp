@@ -1,5 +1,6 @@
 #include "product/loading/KIVPrdLoadServices.h"
 
+#include <algorithm>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -31,6 +32,7 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
+#include "product/loading/PrdArrivals.h"
 #include "product/loading/PrdLoadChange.h"
 #include "product/loading/PrdPictures.h"
 #include "product/loading/PrdRelinkAfterLoad.h"
@@ -42,6 +44,7 @@
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/settings/KIVPrdSettings.h"
 #include "product/update/KIVPrdUpdateServices.h"
 
 namespace {
@@ -84,6 +87,7 @@ KIVDocument* ForceDefaultShapeLoad(const KIVIProduct_var& product) {
   const KIVIProductRep_var bag = PrdMainBagOf(product);
   KIVIPrdRepresentation_var representation;
   if (!bag || !bag->GetRep("Default", representation, 0)) return nullptr;
+  if (SUCCEEDED(representation->GetLoadState(1))) return nullptr;
   const KIVISpecObject_var stored(representation);
   PrdForEachInstance(stored ? stored : KIVISpecObject_var(bag), [](const KIVISpecObject_var& each) {
     (void)each->SetBindParameter(LINK_PRIORITY);
@@ -115,6 +119,10 @@ void ShowPlacesOf(const KIVISpecObject_var& design) {
       KIVProductExtCalls_var(instance)->ShowAsOnOpen();
     }
   }
+  // With the cache on, a place may yet have to turn from the picture to the part.
+  if (!KIVPrdNewVisuMode() && !KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) {
+    PrdArrivals::NoteDrawn(design);
+  }
   if (PrdPlacesShowItsPicture(design)) {
     PrdTellOfKeptPictures(TakeAll(KIVSpecListInstances(design)), /*hasCome=*/true);
   }
@@ -140,11 +148,6 @@ HRESULT ShowLoaded(const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_v
     (void)ShowLoaded(child, seen, known, wasPresent);
   }
   return S_OK;
-}
-
-void ShowLoaded(const KIVISpecObject_var& feature) {
-  KIVListValKIVBaseUnknown_var seen;
-  (void)KIVPrdLoadServices::NewVisualizeAfterLoad(feature, seen);
 }
 
 /// Tells the connections that the product is loaded. Subscribers of the root dispatcher are not
@@ -189,6 +192,7 @@ class Loader {
       const auto readAhead = PrdReadAheadBelow(product);
       result = Load(product);
     });
+    if (!HasBroughtAny()) m_toAnnounce.clear();
     for (const KIVIProduct_var& reference : m_toAnnounce) {
       // Connections that only show those of an assembly below go out of date with these.
       if (!reference->IsNull() && HaveConnectors(reference)) {
@@ -206,12 +210,10 @@ class Loader {
       DrawShapes(std::exchange(m_shapes, {}));
 
       loaded.RemoveDuplicates();
-      (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded);
+      if (HasBroughtAny()) (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded);
 
-      ObjectSet shown;
       for (const KIVBaseUnknown_var& product : products) {
-        const KIVISpecObject_var design = PrdReferenceObjectOf(product);
-        if (design && !IsRefused(product) && shown.insert(design).second) ShowLoaded(product);
+        if (!IsRefused(product)) ShowNewcomers(product);
       }
     });
   }
@@ -257,8 +259,7 @@ class Loader {
           result = Load(component);
         }
       }
-      (void)ShowLoaded(feature, m_seen, m_shown,
-                       [this](KIVDocument* document) { return WasPresent(document); });
+      ShowNewcomers(feature);
       if (!reference) return;
       KIVListValKIVISpecObject_var loaded{reference};
       (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded);
@@ -348,11 +349,24 @@ class Loader {
     });
   }
 
+  /// Shows what this request has loaded. The rest of the structure is shown already.
+  void ShowNewcomers(const KIVISpecObject_var& feature) {
+    (void)ShowLoaded(feature, m_seen, m_shown,
+                     [this](KIVDocument* document) { return WasPresent(document); });
+  }
+
   /// Whether the document was loaded before this request. The set is filled at the first call.
   /// Loading a part never calls this, since a part has no components.
   bool WasPresent(KIVDocument* document) {
     if (m_present.empty()) m_present.insert(m_before.begin(), m_before.end());
     return m_present.contains(document);
+  }
+
+  /// Whether this request has opened any document. Else there is nothing to draw or to tell.
+  bool HasBroughtAny() {
+    const KIVListPtrKIVDocument now = KIVSession::GetPtrSession()->GetDocuments();
+    return std::any_of(now.begin(), now.end(),
+                       [this](KIVDocument* document) { return !WasPresent(document); });
   }
 
   bool IsRefused(const KIVIProduct_var& product) const {

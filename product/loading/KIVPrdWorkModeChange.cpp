@@ -284,13 +284,15 @@ class WorkModeChange {
       const KIVDocument* const picture = m_mode != kPrdBRepMode ? PictureOf(*reference) : nullptr;
       if (!IsToDesign() && HasEditedPart(*reference)) continue;  // it stays
       PrdFindPlacesThatDiffer(*reference);
+      const bool isDrawn = PrdArrivals::IsDrawn(*reference);
       const auto visit = [&](const KIVBaseUnknown_var& instance) {
         if (instance->IsNull()) return;
         const bool keepsPicture = IsToDesign() ? picture && PrdShowsPicture(instance, picture)
                                                : PrdHasKeptPicture(instance);
         if (keepsPicture && !MayBePointedAt(instance)) return PrdRedraw(instance);
         m_instances.Append(instance);
-        if (!keepsPicture) (void)unvisualize.Visit(instance);  // fails when it shows nothing
+        if (keepsPicture || isDrawn) return;
+        (void)unvisualize.Visit(instance);  // fails when it shows nothing
       };
       picture || !IsToDesign() ? PrdForEachPlaceToTell(*reference, visit)
                                : PrdForEachInstanceInUse(*reference, visit);
@@ -332,7 +334,7 @@ class WorkModeChange {
     KIVPrdReVisualizeVisitor revisualize(m_instances.Size());
     for (const KIVBaseUnknown_var& instance : m_instances) {
       // It has kept the picture, or the unload has put that in the place of the part.
-      if (!instance->IsNull() && PrdShowsPicture(instance)) {
+      if (!instance->IsNull() && (PrdShowsPicture(instance) || IsUpToDate(instance))) {
         PrdRedraw(instance);
         continue;
       }
@@ -340,6 +342,13 @@ class WorkModeChange {
       (void)revisualize.Visit(instance);  // fails when the instance shows nothing
     }
     if (m_result != E_OUTOFMEMORY) PrdShowPartsForPictures(ListWorkedOn());
+  }
+
+  /// Whether the load has drawn the product, or the unload has left it nothing to show.
+  bool IsUpToDate(const KIVIProduct_var& product) const {
+    if (KIVPrdNewVisuMode()) return false;
+    const KIVIProduct_var reference = product->GetReferenceProduct();
+    return reference ? PrdArrivals::IsDrawn(reference) : !IsToDesign();
   }
 
   /// The product that the user is about to work on, and all below it. Its parts may have a million

@@ -44,6 +44,8 @@ constexpr const char* kEndOfManagedOpen = "KIVPrdEndOpenYUFNotification";
 struct AtTheDoor {
   /// References that were connected before the end of their open.
   std::unordered_set<KIVIProduct_var> welcomed;
+  /// References whose places were drawn before the end of their open.
+  std::unordered_set<KIVIProduct_var> drawn;
   /// Parts that were edited for the first time since the last end of a transaction.
   std::vector<KIVDocument_var> edited;
 };
@@ -209,9 +211,10 @@ void PrdArrivals::Watch() { KIVSessionState<Door>(); }
 void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
   const KIVSpecUpkeepScope noUndoStep;
   const auto welcomed = std::exchange(KIVSessionState<AtTheDoor>().welcomed, {});
+  const auto drawn = std::exchange(KIVSessionState<AtTheDoor>().drawn, {});
   const std::unordered_set<KIVDocument*> newcomers(arrived.begin(), arrived.end());
   const KIVListValKIVBaseUnknown_var showing = ThoseWhoseShapeHasCome(arrived, newcomers);
-  KIVListValKIVBaseUnknown_var placed;
+  KIVListValKIVBaseUnknown_var placed, undrawn;
   for (KIVDocument* const document : arrived) {
     if (document->IsNull()) continue;
     PrdFollowPathsIn(document);
@@ -230,6 +233,7 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
     if (welcomed.contains(root)) continue;
     ConnectComponents(components, document);
     placed.Append(root);
+    if (!drawn.contains(root)) undrawn.Append(root);
   }
 
   if (!KIVPrdWorkModeServices::AreWeChangingMode()) {
@@ -241,7 +245,7 @@ void PrdArrivals::Welcome(const KIVListPtrKIVDocument& arrived) {
     for (const KIVIProduct_var& reference : references) SynchronizeAndWatch(reference);
   }
   MakeVisualizationFiles(arrived);
-  PrdShowComponentsAnew(ShownInstancesOf(placed));
+  PrdShowComponentsAnew(ShownInstancesOf(undrawn));
   PrdShowShapesAnew(ShownInstancesOf(showing));
   if (KIVPrdDocListener* const listener = KIVPrdGetDocListener(/*create=*/0)) {
     listener->FollowShapesOfReps(/*changesModes=*/placed.IsEmpty());
@@ -255,4 +259,12 @@ void PrdArrivals::NoteWelcomed(const std::vector<KIVIProduct_var>& references) {
       KIVSessionState<AtTheDoor>().welcomed.insert(reference);
     }
   }
+}
+
+void PrdArrivals::NoteDrawn(const KIVIProduct_var& reference) {
+  KIVSessionState<AtTheDoor>().drawn.insert(reference);
+}
+
+bool PrdArrivals::IsDrawn(const KIVIProduct_var& reference) {
+  return KIVSessionState<AtTheDoor>().drawn.contains(reference);
 }

@@ -22,4 +22,9 @@ class PrdArrivals {
   /// the cache has drawn their components. Welcome then does not connect these parts again at the
   /// end of the open. It still connects assemblies.
   static void NoteWelcomed(const std::vector<KIVIProduct_var>& references);
+
+  /// Call this when all places of a newcomer on view have been drawn before the end of its open.
+  static void NoteDrawn(const KIVIProduct_var& reference);
+  /// Whether NoteDrawn was called for the reference since the last end of an open.
+  static bool IsDrawn(const KIVIProduct_var& reference);
 };

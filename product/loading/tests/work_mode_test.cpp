@@ -28,6 +28,7 @@
 #include "platform/testing/NewProcess.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/tree/KIVNavigBox.h"
+#include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/KIVPrdServicesUI.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIBlockMovable.h"
@@ -330,6 +331,31 @@ TEST_F(Loading, AHundredRoundsDoNotGrowTheMemory) {
   };
   const std::size_t before = heapAfter(10);
   EXPECT_LT(heapAfter(100), before + 100'000);  // The allocator's caches count as used.
+}
+
+// Each place that is drawn costs, and a plant may have a million.
+TEST_F(Loading, DrawsEachPlaceOnceAndNothingThatWasThereBefore) {
+  Open();
+  const Shown view(line.Root());
+  TestApplication application;
+  int drawn = 0;
+  KIVEventSubscriber subscriber;
+  AddCallback(&subscriber, KIVPrdGetRootEventDispatcher(), "KIVPrdProductAddedNotification",
+              [&](auto...) { ++drawn; });
+  KIVIProduct_var pump = line.Find("Pump.1");
+  const auto load = [&] { Must(KIVPrdLoadServices::Load(pump)); };
+  application.Do(load);
+  EXPECT_EQ(drawn, 0);
+  for (const std::function<void()>& bringBack :
+       {std::function<void()>(load),
+        std::function<void()>([&] { Must(Switch(pump, "EditMode")); })}) {
+    application.Do([&] { Must(Switch(pump, "VisuMode")); });
+    EXPECT_EQ(view.Shapes(), "1 design, 0 cache");
+    drawn = 0;
+    application.Do(bringBack);
+    EXPECT_EQ(drawn, 6) << "three parts in two pumps";
+    EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+  }
 }
 
 TEST_F(Loading, WhatWasUnloadedIsNotLoadedByAnotherOpen) {
