@@ -16,6 +16,10 @@ using KIVClonedPair = std::function<void(KIVISpecObject* source, KIVISpecObject*
 /// own values of its copies are taken along. Pointers keep their targets. Undoable; empty on
 /// failure.
 ///
+/// The clone is as up to date as the source, with the stamps of its update and of its values, and
+/// goes out of date with the same inputs. An instance, which follows its reference, has to be
+/// linked with that anew.
+///
 /// Without `reference` it is made from what the source was made from, loaded or not; the clone of a
 /// reference product is a reference product, too. When `reference` stands further up in the
 /// source's chain of references, the clone also gets the values of the features between the two.
@@ -25,7 +29,8 @@ KIVISpecObject_var KIVSpecClone(KIVISpecObject* source, KIVISpecObject* referenc
                                 KIVIContainer* container, const KIVClonedPair& onPair = nullptr);
 
 /// Aims each own pointer of the feature and its extensions whose target is a live feature at what
-/// `replace` answers for that target; an empty answer leaves it. Loads nothing. Undoable.
+/// `replace` answers for that target; an empty answer leaves it. The inputs with which they go out
+/// of date are exchanged likewise. Loads nothing. Undoable.
 void KIVSpecReaim(KIVISpecObject* feature,
                   const std::function<KIVISpecObject_var(KIVISpecObject* target)>& replace);
 

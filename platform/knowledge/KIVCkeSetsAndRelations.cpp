@@ -4,7 +4,6 @@
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/feature/KIVSpecUpdate.h"
-#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/knowledge/KIVCkeBasicAdapter.h"
 #include "platform/knowledge/KIVCkeLiterals.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
@@ -107,11 +106,7 @@ class KIVCkeRelationFeature final : public KIVSpecObjectExt {
 
  public:
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
-    if (!HasMissedAValue(PresentStamps())) return KIVSpecObjectExt::IsUpToDate(domain);
-    // Nobody has told those who compute with the relation. A question makes no step of undo.
-    const KIVSpecUpkeepScope noUndoStep;
-    KIVSpecMarkObservers(this);
-    return 0;
+    return !HasMissedAValue(PresentStamps()) && KIVSpecObjectExt::IsUpToDate(domain);
   }
 
   int Update(const KIVBaseUnknown_var& domain) override {

@@ -177,7 +177,7 @@ class ValueChange final : public Change {
  public:
   ValueChange(Feature& holder, const Key& key, Slot&& slot)
       : Change(holder), m_slot(std::move(slot)) {
-    m_slot.stamp = NextStampOf(holder, key);
+    if (m_slot.stamp == 0) m_slot.stamp = NextStampOf(holder, key);
   }
 
   /// Whether a value needs an entry although the step has made the feature. Pointers, texts,

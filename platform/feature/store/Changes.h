@@ -17,8 +17,8 @@ std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved);
 /// A new slot without content. Its state has the bits given, and those of kDeclaration that the
 /// feature has for the attribute already.
 Slot NewSlot(const Feature& holder, const Key& key, std::uint8_t state);
-/// Puts the slot in the place of the present one, with a new stamp. Of an owned attribute only the
-/// state changes.
+/// Puts the slot in the place of the present one. It gets a new stamp, unless it has one: a clone
+/// keeps that of the value that it copies. Of an owned attribute only the state changes.
 void WriteSlot(Feature& holder, Slot slot);
 /// Changes only the state of the slot, whatever the kind of the attribute.
 void WriteState(Feature& holder, const Key& key, std::uint8_t state);

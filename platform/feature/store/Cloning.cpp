@@ -77,10 +77,11 @@ void ReaimOwnPointers(Feature& feature, const Replace& replace) {
     if (key->isSelf && targets.front() == &feature) BecomeStartUp(feature);
   }
   if (!feature.rare) return;
-  std::vector<std::pair<const Key*, Held>> inputs;
-  for (const auto& [name, input] : feature.rare->inputs)
-    inputs.emplace_back(name.second, input.feature);
-  for (const auto& [key, input] : inputs) {
+  std::vector<std::pair<const Key*, Held>> watched;
+  for (const auto& [name, input] : feature.rare->inputs) {
+    watched.emplace_back(name.second, input.feature);
+  }
+  for (const auto& [key, input] : watched) {
     Feature* const replaced = input->IsAlive() ? Replacement(*input, replace) : nullptr;
     if (!replaced || replaced == input || replaced->IsStartUp()) continue;
     RemoveDependency(feature, *input, key);
@@ -128,7 +129,7 @@ class Cloner {
     }
     if (&from == &to) return;
     CopyDataOfCopies(levels, to);
-    CopyUpdateState(from, to);
+    TakeUpdateState(from, to);
   }
 
   /// From now on, Clone takes along all that copies in documents other than `changed` have stored,
@@ -238,23 +239,13 @@ class Cloner {
     }
   }
 
-  /// What is out of date stays so. The stamps go along, too, since programs find out by them that
-  /// something was computed before its input has changed.
-  static void CopyUpdateState(const Feature& from, Feature& to) {
-    const bool hasOwn = !from.isCopy || from.mark != Mark::None || from.updateStamp != 0;
-    if (!hasOwn || !to.IsWritable()) return;
-    const bool isOut = IsMarked(from) || HasChangedInput(from);
-    WriteUpdateState(to, isOut ? Mark::OutOfDate : Mark(to.mark), UpdateStampOf(from));
-    if (!from.rare) return;
-    for (const auto& [name, input] : from.rare->inputs) {
-      if (input.feature->IsAlive()) AddDependency(to, *input.feature, name.second);
-    }
-  }
-
   static void CopyValue(Feature& from, const Key& key, const Slot* value, std::uint8_t declaration,
                         Feature& to) {
     Slot slot = NewSlot(to, KeyOn(to, key), declaration);
-    if (value) slot.state |= value->state & (Slot::kHasValue | Slot::kUnset);
+    if (value) {
+      slot.state |= value->state & (Slot::kHasValue | Slot::kUnset);
+      slot.stamp = value->stamp;
+    }
     if (slot.state & Slot::kHasValue) {
       if (key.HoldsTexts()) slot.Fill(value->Plain<KIVUnicodeString>());
       if (key.HoldsIntegers()) slot.Fill(value->Plain<std::int32_t>());

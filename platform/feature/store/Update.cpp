@@ -121,6 +121,16 @@ void FinishUpdate(Feature& feature) {
   DispatchCallbacks(&feature, KIVSpecNewEvents::UpdateStampEvent());
 }
 
+void TakeUpdateState(const Feature& from, Feature& to) {
+  if (from.IsInstance() || !to.IsWritable()) return;
+  const bool isOut = IsMarked(from) || HasChangedInput(from);
+  WriteUpdateState(to, isOut ? Mark::OutOfDate : Mark::None, from.updateStamp);
+  if (!from.rare) return;
+  for (const auto& [name, input] : from.rare->inputs) {
+    if (input.feature->IsAlive()) AddDependency(to, *input.feature, name.second);
+  }
+}
+
 void MarkObserversOf(Feature& input) {
   if (CountOf(nullptr) == 0) return;
   const auto follows = [](const Feature& each) { return each.isCopy && each.mark == Mark::None; };

@@ -29,6 +29,9 @@ void MarkOutOfDate(Feature& feature, bool isFoundAgain = false);
 void ClearMark(Feature& feature, bool isFoundAgain = false);
 /// Clears the mark, gives a new stamp and announces it.
 void FinishUpdate(Feature& feature);
+/// For a clone: it is as up to date as what it was made from, and goes out of date with the same
+/// inputs. An instance is left as it is: whoever links one with its reference links its clone, too.
+void TakeUpdateState(const Feature& from, Feature& to);
 /// Marks the features that have this input, or this attribute as input, as out of date. Call it
 /// when the input went out of date, or when the attribute was written.
 void MarkObserversOf(Feature& input);

@@ -433,4 +433,37 @@ TEST_F(Updates, StampsGoOnWhenTheirSignChanges) {
   EXPECT_EQ(changed, now);
 }
 
+TEST_F(Updates, ACloneIsAsUpToDateAsItsSourceAndWatchesTheClonesOfItsInputs) {
+  long long now = 1000;
+  KIVSetClock([&] { return now; });
+  const Node input = NewAssembly(lineDocument, "Input"),
+             result = NewAssembly(lineDocument, "Result");
+  ASSERT_OK(input.SetText("text", "computed from"));
+  result->AddINObject(input);
+  ASSERT_OK(KIVSpecAddINAttribute(result, input, input.Key("text")));
+  for (const bool isUpToDate : {true, false}) {
+    now += 60;
+    if (!isUpToDate) input->SetUpToDate(0);
+    const Node ownInput = KIVSpecClone(input, nullptr, ContainerOf(pumpDocument));
+    const Node clone = KIVSpecClone(result, nullptr, ContainerOf(pumpDocument));
+    KIVSpecReaim(clone, [&](auto* target) {
+      return KIVISpecObject_var(Node(target) == input ? ownInput.Get() : nullptr);
+    });
+    EXPECT_EQ(clone->IsUpToDate(), isUpToDate);
+    EXPECT_EQ(clone->GetUpdateStamp(), result->GetUpdateStamp());
+    EXPECT_EQ(ownInput.Values()->GetAttrTimeStamp(ownInput.Key("text")),
+              input.Values()->GetAttrTimeStamp(input.Key("text")));
+
+    ownInput->Update();
+    clone->Update();
+    ASSERT_TRUE(clone->IsUpToDate());
+    ASSERT_OK(input.SetText("text", "of no interest to the clone"));
+    EXPECT_TRUE(clone->IsUpToDate());
+    ASSERT_OK(ownInput.SetText("text", "new"));
+    EXPECT_FALSE(clone->IsUpToDate());
+    input->Update();
+    result->Update();
+  }
+}
+
 }  // namespace
