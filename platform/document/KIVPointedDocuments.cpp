@@ -8,6 +8,7 @@
 #include "platform/document/KIVSession.h"
 #include "platform/document/KIVStoredLinks.h"
 #include "platform/document/file/KIVFilesAhead.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/system/KIVCallbacks.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVThread.h"
@@ -219,8 +220,12 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
     // A document that could not be opened still counts as missing, and is not searched again.
     if (!document.State().isOpening) entry->m_search = Search::NotTried;
     // When the user unloads a document, the next read of a link must not load it again. Only
-    // links of the clipboard still may.
-    if (!document.State().isOnlyRead) entry->m_isGivenUp = !entry->m_holder.IsClipboard();
+    // links of the clipboard still may, and those to a part that the cache goes on showing: once
+    // the cache is off, that part has to be loaded to be seen.
+    const bool isShownByCache = entry->m_name.type == "KIVPart" && KIVPrdNewVisuMode();
+    if (!document.State().isOnlyRead) {
+      entry->m_isGivenUp = !entry->m_holder.IsClipboard() && !isShownByCache;
+    }
   }
 }
 

@@ -331,6 +331,14 @@ TEST_F(Cache, DesignModeReplacesAllPicturesAlsoOnceTheCacheIsOff) {
   EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
 }
 
+TEST_F(Cache, APartThatWasLetGoIsInTheNextWindowAlsoOnceTheCacheIsOff) {
+  OpenWithCache();
+  Must(Switch(line.Find("Pump.1"), "EditMode"));
+  Must(Switch(line.Find("Pump.1"), "VisuMode"));
+  Use(false);
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "7 design, 0 cache");
+}
+
 TEST_F(Cache, AQuestionInTheMiddleOfAnUnloadLeavesNoHole) {
   const std::function<void()> unloads[] = {
       [&] { Must(Switch(line.Root(), "VisuMode")); },
