@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/document/KIVDocument.h"
@@ -30,7 +31,6 @@
 #include "product/events/PrdNotifications.h"
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdSynchronizationServices.h"
-#include "product/interfaces/KIVIPrdVCtorsMngr.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVIProductInSession.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
@@ -77,12 +77,6 @@ void RedrawPublications(const KIVIProduct_var& product) {
   }
 }
 
-/// Whether the product has connectors, or objects whose paths end at it because a name is missing.
-bool MayBePointedAt(const KIVBaseUnknown_var& product) {
-  return KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_Connectors) > 0 ||
-         KIVIPrdVCtorsMngr_var::Existing(product) || !PrdListWaiting(product).empty();
-}
-
 bool HasEditedPart(const KIVIProduct_var& reference) {
   const KIVDocument* const document = PrdDocumentOf(reference);
   return document && document->IsAKindOf("KIVPart") && document->HasEdits();
@@ -93,6 +87,11 @@ const KIVDocument* PictureOf(const KIVIProduct_var& reference) {
   const KIVDocument* const part = PrdDocumentOf(reference);
   if (!part || part->HasEdits()) return nullptr;
   return KIVVisualizationFile::GetInSession(part->GetDocId());
+}
+
+/// Whether a view has nothing to show of the product.
+bool IsGone(const KIVIProduct_var& product) {
+  return !KIVPrdNewVisuMode() && !product->GetReferenceProduct();
 }
 
 void Unload(const std::vector<KIVDocument_var>& documents) {
@@ -175,20 +174,12 @@ class WorkModeChange {
     if (m_product) PrdArrivals::NoteWelcomed(m_collector->GetReferences());
     // Products that wait for one of these documents are connected at the end of the open.
     for (const KIVIProduct_var product : m_collector->GetAbsent()) CollectWithAllBelow(product);
-    UnvisualizeAndGetInstFromRef();
+    CollectPlaces();
     (void)CheckWorkModeMemoryForProduct(PrdStepUnvisualized, nullptr);
-    // These are drawn anew in the end (Revisualize), so the subscribers are told of each.
-    for (const KIVBaseUnknown_var& place : ListWorkedOn()) {
-      if (PrdHasKeptPicture(place)) KIVSpecCopies::SingleOut(KIVISpecObject_var(place));
-    }
-    for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
-      if (m_result == E_OUTOFMEMORY || !HasMemoryFor(PrdStepRecord)) break;
-      m_result = S_OK;
-      RecordMode(reference);
-    }
+    RecordModes();
 
     SynchroAfterLoad(references);
-    for (const KIVIProduct_var product : m_instances) {
+    for (const KIVIProduct_var product : m_places) {
       if (FAILED(product->IsReference())) (void)_WarnPublicationPointingObjects(product);
       RedrawPublications(product);
     }
@@ -225,7 +216,7 @@ class WorkModeChange {
       HoldOpens();
       (void)walk.Visit(m_product);
     }
-    UnvisualizeAndGetInstFromRef();
+    CollectPlaces();
     SwitchConnectorWatches(walk);
 
     const std::function<void()> relink = PrdRelinkAfterUnload(m_collector->GetReferences());
@@ -233,7 +224,7 @@ class WorkModeChange {
     relink();
     RestoreBindParameters();
     _DispatchConnectorEvents();
-    for (const KIVIProduct_var product : m_instances) {
+    for (const KIVIProduct_var product : m_places) {
       if (product && !product->IsNull()) RedrawPublications(product);
     }
   }
@@ -273,91 +264,100 @@ class WorkModeChange {
     }
   }
 
-  void UnvisualizeAndGetInstFromRef() {
+  /// Finds the places that this change draws anew, or whose joints and names it touches. Takes them
+  /// from the views, unless they go on showing a picture.
+  void CollectPlaces() {
     CollectSharersOfShapes();
     const KIVDrawing drawing;
-    KIVPrdUnvisualizeVisitor unvisualize;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
+    for (const KIVIProduct_var& reference : references) PrdFindPlacesThatDiffer(reference);
+    if (m_mode == kPrdEditMode && m_product) TurnToPartsBelow(m_product);
+
+    KIVPrdUnvisualizeVisitor unvisualize;
     for (auto reference = references.rbegin(); reference != references.rend(); ++reference) {
+      if (!IsToDesign() && HasEditedPart(*reference)) continue;  // it stays
       // Components may only keep a picture that shows the present state of the part. Somebody else
       // may have saved the part since they were drawn.
       const KIVDocument* const picture = m_mode != kPrdBRepMode ? PictureOf(*reference) : nullptr;
-      if (!IsToDesign() && HasEditedPart(*reference)) continue;  // it stays
-      PrdFindPlacesThatDiffer(*reference);
-      const bool isDrawn = PrdArrivals::IsDrawn(*reference);
-      const auto visit = [&](const KIVBaseUnknown_var& instance) {
-        if (instance->IsNull()) return;
-        const bool keepsPicture = IsToDesign() ? picture && PrdShowsPicture(instance, picture)
-                                               : PrdHasKeptPicture(instance);
-        if (keepsPicture && !MayBePointedAt(instance)) return PrdRedraw(instance);
-        m_instances.Append(instance);
-        if (keepsPicture || isDrawn) return;
-        (void)unvisualize.Visit(instance);  // fails when it shows nothing
+      const bool isDrawn = PrdArrivals::IsDrawn(*reference);  // by the load
+      const auto visit = [&](const KIVBaseUnknown_var& place) {
+        if (place->IsNull()) return;
+        m_places.Append(place);
+        const bool keepsPicture =
+            IsToDesign() ? picture && PrdShowsPicture(place, picture) : PrdHasKeptPicture(place);
+        if (keepsPicture || isDrawn) return PrdRedraw(place);
+        m_hidden.Append(place);
+        (void)unvisualize.Visit(place);  // fails when it shows nothing
       };
       picture || !IsToDesign() ? PrdForEachPlaceToTell(*reference, visit)
                                : PrdForEachInstanceInUse(*reference, visit);
     }
   }
 
-  /// Stores the new mode on the document. The mode of a document that was loaded before is never
-  /// lowered, since the user may be editing it.
-  void RecordMode(const KIVIProduct_var& reference) const {
-    KIVDocument* const document = PrdDocumentOf(reference);
-    if (!document) return;
-    KIVUnicodeString before, after = m_mode;
-    if (const KIVILoadMode_var stored{document}) {
-      (void)stored->GetLoadMode(before);
-      const bool rises = KIVPrdWorkModeServices::MinimumWorkMode(before, m_mode) != m_mode;
-      if (!rises && !KIVIsArriving(*document)) after = before;
-      (void)stored->SetLoadMode(after);
+  /// The user is about to work on the product. In the end, it shows the parts below it, while these
+  /// may have a million places elsewhere that go on showing the pictures.
+  void TurnToPartsBelow(const KIVIProduct_var& product) {
+    KIVListValKIVBaseUnknown_var below = PrdListPresentBelow(product);
+    below.Append(product);
+    for (const KIVBaseUnknown_var& place : below) {
+      if (!PrdHasKeptPicture(place)) continue;
+      KIVSpecCopies::SingleOut(KIVISpecObject_var(place));
+      m_turning.Append(place);
+    }
+  }
+
+  /// Stores the new mode on the documents, and tells the subscribers of all places. The mode of a
+  /// document that was loaded before is never lowered, since the user may be editing it.
+  void RecordModes() {
+    std::unordered_map<KIVIProduct_var, std::pair<KIVUnicodeString, KIVUnicodeString>> changes;
+    for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
+      if (m_result == E_OUTOFMEMORY || !HasMemoryFor(PrdStepRecord)) break;
+      m_result = S_OK;
+      KIVDocument* const document = PrdDocumentOf(reference);
+      if (!document) continue;
+      auto& [before, after] = changes[reference];
+      after = m_mode;
+      if (const KIVILoadMode_var stored{document}) {
+        (void)stored->GetLoadMode(before);
+        const bool rises = KIVPrdWorkModeServices::MinimumWorkMode(before, m_mode) != m_mode;
+        if (!rises && !KIVIsArriving(*document)) after = before;
+        (void)stored->SetLoadMode(after);
+      }
     }
     const bool hasGeometry = m_mode == kPrdEditMode || m_mode == kPrdBRepMode;
     if (!hasGeometry && KIVIsEnvSetOnce("KIVPrdNotifProdMode")) return;
     if (!KIVPrdGetRootEventDispatcher()->Takes("KIVPrdSetWorkModeNotification")) return;
 
     const KIVPrdLogLock noUndo;
-    PrdForEachPlaceToTell(reference, [&](const KIVIProduct_var& product) {
-      PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, product, before, after);
-    });
+    for (const KIVIProduct_var place : m_places) {
+      const auto change = changes.find(place->GetReferenceProduct());
+      if (change == changes.end()) continue;
+      const auto& [before, after] = change->second;
+      PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, place, before, after);
+    }
   }
 
   /// Stops or starts the watches of connectors. When they stop, the users of the connectors are
   /// told after the documents are closed.
   void SwitchConnectorWatches(KIVPrdRecVisitorForRef& walk) const {
-    KIVPrdProductListIterator products(&m_instances);
+    KIVPrdProductListIterator products(&m_places);
     (void)_ManageCBModifGeoByProducts(&products, /*direction=*/IsToDesign(),
                                       /*dispatchNow=*/IsToDesign(), walk.GetModeChangeRecords());
   }
 
   void Revisualize() {
     const KIVDrawing drawing;
-    KIVPrdReVisualizeVisitor revisualize(m_instances.Size());
-    for (const KIVBaseUnknown_var& instance : m_instances) {
-      // It has kept the picture, or the unload has put that in the place of the part.
-      if (!instance->IsNull() && (PrdShowsPicture(instance) || IsUpToDate(instance))) {
-        PrdRedraw(instance);
+    KIVPrdReVisualizeVisitor revisualize(m_hidden.Size());
+    for (const KIVIProduct_var place : m_hidden) {
+      // An unload puts the picture in the place of the part. Without the cache, nothing is left.
+      if (!place->IsNull() && (PrdShowsPicture(place) || IsGone(place))) {
+        PrdRedraw(place);
         continue;
       }
       if (IsToDesign() && !HasMemoryFor(PrdStepRevisualize)) return;
-      (void)revisualize.Visit(instance);  // fails when the instance shows nothing
+      (void)revisualize.Visit(place);  // fails when it shows nothing
     }
-    if (m_result != E_OUTOFMEMORY) PrdShowPartsForPictures(ListWorkedOn());
-  }
-
-  /// Whether the load has drawn the product, or the unload has left it nothing to show.
-  bool IsUpToDate(const KIVIProduct_var& product) const {
-    if (KIVPrdNewVisuMode()) return false;
-    const KIVIProduct_var reference = product->GetReferenceProduct();
-    return reference ? PrdArrivals::IsDrawn(reference) : !IsToDesign();
-  }
-
-  /// The product that the user is about to work on, and all below it. Its parts may have a million
-  /// places elsewhere, which go on showing the pictures.
-  KIVListValKIVBaseUnknown_var ListWorkedOn() const {
-    if (m_mode != kPrdEditMode || !m_product) return {};
-    KIVListValKIVBaseUnknown_var products = PrdListPresentBelow(m_product);
-    products.Append(m_product);
-    return products;
+    if (m_result != E_OUTOFMEMORY) PrdShowPartsForPictures(m_turning);
   }
 
   void End() {
@@ -391,8 +391,10 @@ class WorkModeChange {
   const KIVPrdAccForRef_var m_collector;
   /// How many references were collected before CollectSharersOfShapes has added others.
   std::size_t m_countWithoutSharers = 0;
-  /// Each collected reference and its instances, without those that only go on showing a picture.
-  KIVListValKIVBaseUnknown_var m_instances;
+  /// The collected references, and those of their places that CollectPlaces has found.
+  KIVListValKIVBaseUnknown_var m_places;
+  KIVListValKIVBaseUnknown_var m_hidden;   ///< Those that the views show again in the end.
+  KIVListValKIVBaseUnknown_var m_turning;  ///< Those that turn from the picture to the part.
   std::optional<KIVSpecUpkeepScope> m_noUndoStep;
   HRESULT m_result = S_OK;
   bool m_hasBegun = false;  ///< The first load event has been sent.

@@ -102,6 +102,11 @@ TEST_F(Products, AnAssemblyUsedTwiceShowsCopiesOnDemand) {
   });
 }
 
+TEST_F(Products, ACopyWithAValueOfItsOwnIsSingledOut) {
+  ASSERT_OK(pump2.At("_Component").SetText("_InstanceName", "Own"));
+  HoldsAlsoAfterOpen([&] { EXPECT_TRUE(KIVSpecCopies::IsSingledOut(pump2.At("_Component"))); });
+}
+
 TEST_F(Products, AConnectionJoinsTheConnectorsOfEachInstance) {
   bolt.Add("_Connectors", ProductStartUp("CONNECTOR"), "head");
   const Node family = pump.Add("_RepresentedBy", ProductStartUp("ASMGEOMETRY"), "geometry")
