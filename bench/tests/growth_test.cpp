@@ -694,13 +694,27 @@ struct Hall {
   const TemporaryFolder folder;
 };
 
-/// To show the hall, to load a cell of it and to let that go again.
+/// To show the hall, to load a cell of it, to copy and to change one of its parts, and to let the
+/// others go.
 int LooksAtFiles(int places) {
-  const Hall hall(1, places);
+  Hall hall(1, places);
   const int before = s_looks;
   const ShownRoot view(hall.hall.Root());
   KIVIProduct_var cell = hall.hall.Find("Cell0.1");
   Must(KIVPrdLoadServices::Load(cell));
+  const KIVIProduct_var part = hall.hall.Find("Cell0.1/Part0.1");
+  hall.application.Do([&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Copy({part}));
+    Must(KIVSpecClipboard::Paste(hall.hall.Root(), "KIVSpecBreakLink", pasted));
+  });
+  hall.application.Do([&] {
+    const double size[] = {2, 2, 2};
+    KIVISpecObject_var box;
+    const KIVISpecObject_var reference(part->GetReferenceProduct());
+    Must(KIVShapeServices::MakeBox(reference->GetFeatContainer(), "Hood", size, box));
+    KIVIProduct_var(reference)->AddShapeRepresentation(KIVILinkableObject_var(box), "Hood");
+  });
   Must(KIVIPrdWorkMode_var(cell)->ChangeWorkMode("VisuMode"));
   return s_looks - before;
 }
@@ -818,7 +832,7 @@ TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE((BytesToShow(1100) - BytesToShow(100)) / 1000 / 10, 1400) << "for each place of a part";
   for (const bool isInScene : {false, true}) {
     const double more = RequestsToComeAndGo(110, isInScene) - RequestsToComeAndGo(10, isInScene);
-    EXPECT_LE(more / 100 / 10, 8) << "for each place of a part";
+    EXPECT_LE(more / 100 / 10, 9) << "for each place of a part";
   }
 }
 

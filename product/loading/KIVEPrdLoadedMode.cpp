@@ -121,6 +121,8 @@ class KIVEPrdSaving final : public KIVIDocOwnExits {
     KIVUnicodeString mode;
     (void)KIVILoadMode_var(document)->GetLoadMode(mode);
     if (mode != kPrdProdMode || KIVPrdSettings::IsCacheOn() <= 0) return S_OK;
+    // After a save to another file, as for a copy, what is drawn is still up to date.
+    if (KIVVisualizationFile::GetInSession(document->GetDocId())) return S_OK;
     const KIVDrawing drawing;
     const KIVIProduct_var part = PrdGiveDocRootProduct(document);
     for (const KIVBaseUnknown_var& reference :
