@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
-#include "platform/command/KIVApplication.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 
-KIV_DEFINE_CLASS(KIVNavigTree, KIVCommand, KIVImplementation)
+KIV_DEFINE_CLASS(KIVNavigTree, KIVBaseUnknown, KIVImplementation)
 
 namespace {
 
@@ -18,15 +17,6 @@ namespace {
 std::vector<KIVNavigTree*>& Trees() {
   static auto* const trees = new std::vector<KIVNavigTree*>;
   return *trees;
-}
-
-void DrawAtEndOfTransaction(KIVNavigTree& tree) {
-  KIVApplication* const application = KIVApplication::MainApplication();
-  if (!application) return;
-  application->Subscribe(KIVTransactionEnd, &tree, nullptr, [](KIVCommand* who, int event, void*) {
-    KIVApplication::MainApplication()->RemoveSubscribe(event, who);
-    static_cast<KIVNavigTree*>(who)->Update();
-  });
 }
 
 bool ShowsAFatherAgain(const KIVNavigNode& node) {
@@ -146,10 +136,7 @@ void KIVNavigTree::Mark(const KIVBaseUnknown* object, unsigned marks) {
 void KIVNavigTree::Mark(KIVNavigNode& node, unsigned marks) {
   if (m_drawing && node.pass == m_pass) marks &= ~node.drawn;
   if (!marks) return;
-  if (!node.marked) {
-    if (m_marked.empty() && !m_drawing) DrawAtEndOfTransaction(*this);
-    m_marked.emplace_back(&node);
-  }
+  if (!node.marked) m_marked.emplace_back(&node);
   node.marked |= marks;
 }
 

@@ -4,14 +4,15 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/command/KIVCommand.h"
+#include "platform/system/KIVCallbacks.h"
 #include "platform/tree/KIVNavigNode.h"
 
-/// The nodes of one KIVNavigBox. Draws the marked ones, in passes. Private to this library.
+/// The nodes of one KIVNavigBox. Draws the marked ones when they are read, in passes. Private to
+/// this library.
 ///
 /// Drawing calls objects and node classes, which may mark further nodes. These are drawn in the
 /// same pass. But a pass draws the same thing of a node only once, and so it always ends.
-class KIVNavigTree final : public KIVCommand {
+class KIVNavigTree final : public KIVBaseUnknown {
   KIV_CLASS(KIVNavigTree)
 
  public:

@@ -309,17 +309,17 @@ TEST_F(Tree, EachRequestDrawsWhatItNames) {
   }
 }
 
-TEST_F(Tree, DrawsAMarkedNodeOnceAtTheEndOfTheTransaction) {
+TEST_F(Tree, DrawsAMarkedNodeOnceWhenItIsRead) {
   box.Update();
   drawn.clear();
   TheHooks().onDraw = [&](KIVNodeExtension&, KIVISpecObject&) {
     for (const KIVIRedrawEvent_var other : {pantry, top}) other->Redraw();
   };
-  ASSERT_EQ(application.Transaction([&] {
-    for (int i = 0; i < 3; ++i) KIVIRedrawEvent_var(top)->Redraw();
-    EXPECT_TRUE(drawn.empty());
-  }),
-            S_OK);
+  for (int i = 0; i < 3; ++i) {
+    ASSERT_EQ(application.Transaction([&] { KIVIRedrawEvent_var(top)->Redraw(); }), S_OK);
+  }
+  EXPECT_TRUE(drawn.empty());
+  box.Update();
   EXPECT_THAT(drawn, testing::ElementsAre(std::pair("pantry", 1), std::pair("top", 1)));
 }
 
