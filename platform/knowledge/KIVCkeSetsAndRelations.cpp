@@ -106,10 +106,13 @@ class KIVCkeRelationFeature final : public KIVSpecObjectExt {
 
  public:
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
-    return !HasMissedAValue(PresentStamps()) && KIVSpecObjectExt::IsUpToDate(domain);
+    if (HasMissedAValue(PresentStamps()) || !KIVSpecObjectExt::IsUpToDate(domain)) return 0;
+    const KIVIOperandPlaces_var places(this);
+    return !places || !places->HaveSuccessors();
   }
 
   int Update(const KIVBaseUnknown_var& domain) override {
+    if (const KIVIOperandPlaces_var places{this}) places->Follow();
     const int result = KIVSpecObjectExt::Update(domain);
     const KIVISpecAttrAccess_var relation(this);
     KIVISpecAttrKey* const stamps = relation->GetAttrKey("Stamps");

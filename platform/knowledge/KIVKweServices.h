@@ -24,6 +24,17 @@ class KIVIParmRestore : public virtual KIVBaseUnknown {
   virtual void Restore() = 0;
 };
 
+/// The places at which a relation has its operands, when they lie in other documents. Whoever puts
+/// documents together answers it for relations.
+KIV_INTERFACE(KIVIOperandPlaces, "")
+class KIVIOperandPlaces : public virtual KIVBaseUnknown {
+ public:
+  /// Whether something else stands at one of these places now. Loads nothing.
+  virtual bool HaveSuccessors() = 0;
+  /// Makes the relation use what stands there now. Undoable.
+  virtual void Follow() = 0;
+};
+
 class KIVKweServices {
  public:
   /// Calls Restore of those `members` that answer `KIVIParmRestore`; `members` may be null. The

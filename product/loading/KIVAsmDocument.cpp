@@ -17,6 +17,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
+#include "product/pointing/PrdFormulas.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 #include "product/update/KIVPrdUpdateListener.h"
 
@@ -128,6 +129,7 @@ HRESULT KIVAsmDocument::ExecuteBeforeLoad(KIVDocument*) {
 
 HRESULT KIVAsmDocument::ExecuteBeforeSave(KIVDocument* document) {
   PrdStoreFormerNames(document);
+  PrdNoteOperandPlaces(document);
   return TellScenes(document, KIVPrsSceneRootEventDispatcher::BEFORE_SAVE_IN_SCENE);
 }
 

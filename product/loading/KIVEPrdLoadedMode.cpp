@@ -17,6 +17,7 @@
 #include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
+#include "product/pointing/PrdFormulas.h"
 #include "product/settings/KIVPrdSettings.h"
 #include "product/view/PrdVisuLinks.h"
 
@@ -114,6 +115,7 @@ class KIVEPrdSaving final : public KIVIDocOwnExits {
   HRESULT ExecuteAfterLoad(KIVDocument*) override { return S_OK; }
   HRESULT ExecuteBeforeSave(KIVDocument* document) override {
     PrdStoreFormerNames(document);
+    PrdNoteOperandPlaces(document);
     return S_OK;
   }
 

@@ -1,13 +1,21 @@
 #include "product/pointing/PrdFormulas.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
+#include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVKweServices.h"
+#include "platform/system/KIVDownCast.h"
+#include "platform/system/KIVSessionState.h"
+#include "platform/system/KIVUuid.h"
 #include "platform/techno/KIVITechnoLinkable.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -15,13 +23,15 @@
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdObjectServices.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdFormerNames.h"
 
 namespace {
 
-constexpr const char* kOperands = "Operands";
+constexpr const char *kOperands = "Operands", *kWays = "Ways", *kSeparator = "!";
 
 /// The reference product that has the relation or parameter.
 KIVIProduct_var HolderOf(const KIVISpecObject_var& feature) {
@@ -30,50 +40,132 @@ KIVIProduct_var HolderOf(const KIVISpecObject_var& feature) {
   return product ? product->GetReferenceProduct() : PrdGiveDocRootProduct(PrdDocumentOf(feature));
 }
 
-KIVListValKIVBaseUnknown_var RelationsOn(const KIVISpecAttrAccess_var& operand) {
-  return TakeList(operand->ListPointingObjects("KIVICkeRelation"));
+/// What a relation calls the operand: a parameter by its name in the part that has it, and the part
+/// itself, one of whose properties is used, by an empty name. Nothing for anything else.
+std::optional<KIVUnicodeString> NameOf(const KIVISpecObject_var& operand,
+                                       const KIVIProduct_var& part) {
+  if (operand == part) return "";
+  KIVWChar* name = nullptr;
+  if (!operand->Answers<KIVICkeParm>() ||
+      FAILED(KIVITechnoLinkableParameters_var(part)->GetName(operand.GetComponent(), &name))) {
+    return {};
+  }
+  return KIVWideText(name).get();
 }
 
-/// Which products show which others.
+/// Points the relation at what has this name in the part, and puts it out of date. Answers whether
+/// the part has such a thing.
+bool PointAt(const KIVISpecAttrAccess_var& relation, int index, const KIVIProduct_var& part,
+             const KIVUnicodeString& name) {
+  KIVBaseUnknown_var operand = part;
+  if (part && !name.IsEmpty()) {
+    (void)KIVITechnoLinkableParameters_var(part)->GetNamedObject(name.ConvertToWChar(),
+                                                                 IID_KIVICkeParm, &operand.Out());
+  }
+  if (operand) (void)relation->SetSpecObject(relation->GetAttrKey(kOperands), operand, index);
+  KIVISpecObject_var(relation)->SetUpToDate(0);
+  return operand != nullptr;
+}
+
+/// Which open products show which others.
 class Surroundings {
  public:
-  /// The product, and all open ones that show it at any depth.
-  const std::unordered_set<KIVIProduct_var>& Of(const KIVIProduct_var& product) {
+  /// A product, and all those that show it at any depth.
+  struct Around {
+    std::vector<KIVIProduct_var> nearestFirst;
+    /// For each of them, its component that is or holds the product. Empty for the product itself.
+    std::unordered_map<KIVIProduct_var, KIVIProduct_var> components;
+  };
+
+  const Around& Of(const KIVIProduct_var& product) {
     const auto [entry, isNew] = m_known.try_emplace(product);
-    std::unordered_set<KIVIProduct_var>& around = entry->second;
-    if (!isNew) return around;
-    std::vector<KIVIProduct_var> open{product};
-    around.insert(product);
-    while (!open.empty()) {
-      const KIVIProduct_var next = std::move(open.back());
-      open.pop_back();
-      PrdForEachStoredInstance(next, [&](const KIVIProduct_var instance) {
-        const KIVIProduct_var father = instance->GetFatherProduct();
+    auto& [products, components] = entry->second;
+    if (!isNew) return entry->second;
+    products.push_back(product);
+    components.emplace(product, nullptr);
+    for (std::size_t next = 0; next < products.size(); ++next) {
+      PrdForEachStoredInstance(products[next], [&](const KIVIProduct_var component) {
+        const KIVIProduct_var father = component->GetFatherProduct();
         const KIVIProduct_var above = father ? father->GetReferenceProduct() : nullptr;
-        if (above && around.insert(above).second) open.push_back(above);
+        if (above && components.try_emplace(above, component).second) products.push_back(above);
       });
     }
-    return around;
+    return entry->second;
   }
 
-  /// The innermost products that show both. Formulas of one see the other there.
-  std::vector<KIVIProduct_var> WithBoth(const KIVIProduct_var& one, const KIVIProduct_var& other) {
-    std::vector<KIVIProduct_var> both;
-    for (const KIVIProduct_var& each : Of(one)) {
-      if (Of(other).contains(each)) both.push_back(each);
-    }
-    const std::vector<KIVIProduct_var> all = both;
-    std::erase_if(both, [&](const KIVIProduct_var& each) {
-      return std::ranges::any_of(all, [&](const KIVIProduct_var& inner) {
-        return inner != each && Of(inner).contains(each) && !Of(each).contains(inner);
-      });
-    });
-    return both;
+  bool Shows(const KIVIProduct_var& product, const KIVIProduct_var& part) {
+    return part && Of(part).components.contains(product);
+  }
+
+  /// Another part has come into the place of the former one, as this component. Whether formulas of
+  /// `holder` see it, and see the former part no more. What counts is the nearest assembly around
+  /// both: the former part may well be used elsewhere.
+  bool HasLost(const KIVIProduct_var& holder, const KIVIProduct_var& former,
+               const KIVIProduct_var& component) {
+    const KIVIProduct_var father = component->GetFatherProduct();
+    if (!father) return false;
+    const auto& around = Of(father->GetReferenceProduct()).nearestFirst;
+    const auto common = std::ranges::find_if(
+        around, [&](const KIVIProduct_var& each) { return Shows(each, holder); });
+    return common != around.end() && !Shows(*common, former);
   }
 
  private:
-  std::unordered_map<KIVIProduct_var, std::unordered_set<KIVIProduct_var>> m_known;
+  std::unordered_map<KIVIProduct_var, Around> m_known;
 };
+
+KIVUuid UuidOf(KIVDocument* document) {
+  KIVUuid uuid = KIVUuid::Nil();
+  (void)KIVIUuid_var(document)->GetUuid(uuid);
+  return uuid;
+}
+
+/// The way to something of that name in the part: the name, the nearest document that shows both
+/// the part and the relation, and the components from there down to the part, as in
+/// "Load!<uuid>!Frame.1!Shelf.1". Empty when no open document shows both.
+KIVUnicodeString WayTo(const KIVIProduct_var& part, const KIVUnicodeString& name,
+                       const KIVISpecObject_var& relation, Surroundings& surroundings) {
+  const KIVIProduct_var holder = HolderOf(relation);
+  const auto& [products, components] = surroundings.Of(part);
+  const auto around = std::ranges::find_if(products, [&](const KIVIProduct_var& each) {
+    return KIVPrdIsItARootProduct(each) && surroundings.Shows(each, holder);
+  });
+  if (around == products.end() || *around == part) return "";
+  KIVUnicodeString way = name + kSeparator + UuidOf(PrdDocumentOf(*around)).ToString();
+  for (KIVIProduct_var above = *around; above != part;) {
+    const KIVIProduct_var& component = components.at(above);
+    way += kSeparator + PrdNameInPaths(component);
+    above = component->GetReferenceProduct();
+  }
+  return way;
+}
+
+void StoreWay(const KIVISpecAttrAccess_var& relation, int index, const KIVUnicodeString& way) {
+  KIVISpecAttrKey* const ways = relation->GetAttrKey(kWays);
+  while (relation->GetListSize(ways) < index) (void)relation->AppendString(ways, "");
+  (void)relation->SetString(ways, way, index);
+}
+
+/// What RootAround has found, for the next question.
+struct DocumentsAround {
+  std::map<std::pair<KIVDocument*, KIVUuid>, KIVDocument*> found;
+};
+
+/// The root of the document with this UUID, if that is the given one or an open one that uses it.
+KIVIProduct_var RootAround(KIVDocument* document, const KIVUuid& uuid) {
+  KIVDocument*& found = KIVSessionState<DocumentsAround>().found[{document, uuid}];
+  if (found && !found->IsNull() && UuidOf(found) == uuid) return PrdGiveDocRootProduct(found);
+  found = nullptr;
+  std::vector<KIVDocument*> around{document};
+  std::unordered_set<KIVDocument*> known{document};
+  for (std::size_t next = 0; !found && next < around.size(); ++next) {
+    if (UuidOf(around[next]) == uuid) found = around[next];
+    for (KIVDocument* const user : around[next]->IsPointedBy()) {
+      if (known.insert(user).second) around.push_back(user);
+    }
+  }
+  return found ? PrdGiveDocRootProduct(found) : nullptr;
+}
 
 }  // namespace
 
@@ -102,69 +194,147 @@ PrdFormulasOver::PrdFormulasOver(const KIVIProduct_var& part) {
 void PrdFormulasOver::Note(const KIVIProduct_var& holder,
                            const std::vector<KIVUnicodeString>& components) {
   // Those that compute with a property, such as the part number, point at the product itself.
-  NoteUsers(holder, RelationsOn(holder), components, "");
+  NoteUsers(holder, holder, components);
   for (const KIVISpecObject_var& owned : KIVSpecCopies::ListPresent(holder)) {
     if (owned->Answers<KIVIProduct>()) continue;
     KIVListValKIVISpecObject_var features = KIVSpecCopies::ListPresentTree(owned);
     features.Append(owned);
-    for (const KIVISpecObject_var& parameter : features) {
-      if (!parameter->Answers<KIVICkeParm>()) continue;
-      const KIVListValKIVBaseUnknown_var relations = RelationsOn(parameter);
-      KIVWChar* name = nullptr;
-      if (!relations.IsEmpty() && SUCCEEDED(KIVITechnoLinkableParameters_var(holder)->GetName(
-                                      parameter.GetComponent(), &name))) {
-        NoteUsers(parameter, relations, components, KIVWideText(name).get());
-      }
+    for (const KIVISpecObject_var& each : features) {
+      if (each->Answers<KIVICkeParm>()) NoteUsers(each, holder, components);
     }
   }
 }
 
-void PrdFormulasOver::NoteUsers(const KIVISpecObject_var& operand,
-                                const KIVListValKIVBaseUnknown_var& relations,
-                                const std::vector<KIVUnicodeString>& components,
-                                const KIVUnicodeString& name) {
+void PrdFormulasOver::NoteUsers(const KIVISpecObject_var& operand, const KIVIProduct_var& holder,
+                                const std::vector<KIVUnicodeString>& components) {
+  const auto relations =
+      TakeList(KIVISpecAttrAccess_var(operand)->ListPointingObjects("KIVICkeRelation"));
+  if (relations.IsEmpty()) return;
+  const std::optional<KIVUnicodeString> name = NameOf(operand, holder);
+  if (!name) return;
   for (const KIVISpecAttrAccess_var relation : relations) {
     KIVISpecAttrKey* const operands = relation->GetAttrKey(kOperands);
     for (int i = 1; i <= relation->GetListSize(operands); ++i) {
       if (relation->GetSpecObject(operands, i, IN_SESSION) == operand) {
-        m_operands.push_back({PrdLasting<KIVISpecObject>(relation), i, components, name});
+        m_operands.push_back({PrdLasting<KIVISpecObject>(relation), i, components, *name});
       }
     }
   }
 }
 
 void PrdFormulasOver::MoveTo(const KIVIProduct_var& successor) const {
-  const KIVIProduct_var father = successor->GetFatherProduct();
-  const KIVIProduct_var place = father ? father->GetReferenceProduct() : nullptr;
-  if (!place) return;
   Surroundings surroundings;
   for (const Operand& operand : m_operands) {
     const KIVISpecAttrAccess_var relation = operand.relation.Present();
     const KIVIProduct_var holder = relation ? HolderOf(relation) : nullptr;
     if (!holder) continue;
-    const std::vector<KIVIProduct_var> views = surroundings.WithBoth(place, holder);
-    if (views.empty()) continue;
-    KIVISpecAttrKey* const operands = relation->GetAttrKey(kOperands);
-    const KIVISpecObject_var present = relation->GetSpecObject(operands, operand.index, IN_SESSION);
+    const KIVISpecObject_var present =
+        relation->GetSpecObject(relation->GetAttrKey(kOperands), operand.index, IN_SESSION);
     const KIVIProduct_var former = present ? HolderOf(present) : nullptr;
-    const auto showsFormer = [&](const auto& view) {
-      return surroundings.Of(former).contains(view);
-    };
-    if (former && std::ranges::any_of(views, showsFormer)) continue;
+    if (!surroundings.HasLost(holder, former, successor)) continue;
 
     KIVIProduct_var part = successor;
     for (const KIVUnicodeString& name : operand.components) {
       if (part) part = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(part, name));
     }
-    const KIVITechnoLinkableParameters_var names = part ? part->GetReferenceProduct() : nullptr;
-    KIVBaseUnknown_var parameter = names;
-    if (!names) continue;
-    if (!operand.name.IsEmpty() &&
-        FAILED(names->GetNamedObject(operand.name.ConvertToWChar(), IID_KIVICkeParm,
-                                     &parameter.Out()))) {
-      continue;
+    part = part ? part->GetReferenceProduct() : nullptr;
+    if (PointAt(relation, operand.index, part, operand.name) || !part) continue;
+    // It goes on using the former part, and by this way it knows that it should not.
+    StoreWay(relation, operand.index, WayTo(part, operand.name, relation, surroundings));
+  }
+}
+
+/// A relation stores the way to each operand in another document. So it finds out what has come in
+/// the place of that part while its own document, or the one around both, was closed.
+class PrdOperandPlaces final : public KIVIOperandPlaces {
+  KIV_CLASS(PrdOperandPlaces)
+
+ public:
+  bool HaveSuccessors() override {
+    return VisitSuccessors([](auto&&...) {});
+  }
+
+  void Follow() override {
+    VisitSuccessors([&](int index, const KIVIProduct_var& component, const KIVUnicodeString& name) {
+      PointAt(KIVISpecAttrAccess_var(this), index, PrdLoadedReferenceOf(component), name);
+    });
+  }
+
+  void Note(Surroundings& surroundings) {
+    const KIVISpecAttrAccess_var relation(this);
+    for (int i = 1; i <= relation->GetListSize(relation->GetAttrKey(kOperands)); ++i) {
+      const KIVISpecObject_var operand = OperandAt(i);
+      const KIVIProduct_var part = operand ? HolderOf(operand) : nullptr;
+      if (!part || PrdDocumentOf(part) == PrdDocumentOf(this)) continue;
+      const KIVIProduct_var component = ComponentAt(KIVToken(WayAt(i)));
+      if (component && (component->GetReferenceProduct() == part ||
+                        surroundings.HasLost(HolderOf(this), part, component))) {
+        continue;
+      }
+      const std::optional<KIVUnicodeString> name = NameOf(operand, part);
+      const KIVUnicodeString way = name ? WayTo(part, *name, relation, surroundings) : "";
+      if (!way.IsEmpty()) StoreWay(relation, i, way);
     }
-    (void)relation->SetSpecObject(operands, parameter, operand.index);
-    KIVISpecObject_var(relation)->SetUpToDate(0);
+  }
+
+ private:
+  KIVISpecObject_var OperandAt(int index) const {
+    const KIVISpecAttrAccess_var relation(this);
+    return relation->GetSpecObject(relation->GetAttrKey(kOperands), index, IN_SESSION);
+  }
+
+  KIVUnicodeString WayAt(int index) const {
+    const KIVISpecAttrAccess_var relation(this);
+    return relation->GetString(relation->GetAttrKey(kWays), index);
+  }
+
+  /// The component to which the way leads today; empty when it is not in session.
+  KIVIProduct_var ComponentAt(KIVToken way) const {
+    (void)way.GetNextToken(kSeparator);  // the name of the operand
+    KIVUuid uuid = KIVUuid::Nil();
+    (void)KIVUuid::FromString(way.GetNextToken(kSeparator).ToUtf8(), uuid);
+    KIVIProduct_var reached = uuid.IsNil() ? nullptr : RootAround(PrdDocumentOf(this), uuid);
+    while (reached && !way.IsAtEnd()) {
+      const KIVIProduct_var reference = reached->GetReferenceProduct();
+      const KIVUnicodeString name =
+          PrdPresentName(reached, PrdNamed::Component, way.GetNextToken(kSeparator));
+      reached = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(reference, name));
+    }
+    return reached;
+  }
+
+  /// Calls `visit` for each operand whose part, loaded or not, has been exchanged: with its
+  /// position, the component that is there now, and its name. Answers whether there is one.
+  template <class Visit>
+  bool VisitSuccessors(const Visit& visit) const {
+    const KIVISpecAttrAccess_var relation(this);
+    Surroundings surroundings;
+    bool isAny = false;
+    for (int i = 1; i <= relation->GetListSize(relation->GetAttrKey(kWays)); ++i) {
+      KIVToken way(WayAt(i));
+      const KIVIProduct_var component = ComponentAt(way);
+      const KIVISpecObject_var operand = component ? OperandAt(i) : nullptr;
+      const KIVIProduct_var former = operand ? HolderOf(operand) : nullptr;
+      if (!component || component->GetReferenceProduct() == former ||
+          !surroundings.HasLost(HolderOf(this), former, component)) {
+        continue;
+      }
+      visit(i, component, way.GetNextToken(kSeparator));
+      isAny = true;
+    }
+    return isAny;
+  }
+};
+
+KIV_DEFINE_CLASS(PrdOperandPlaces, KIVBaseUnknown, KIVCodeExtension, "Relation")
+KIV_TIE(KIVIOperandPlaces, PrdOperandPlaces)
+
+void PrdNoteOperandPlaces(const KIVDocument* document) {
+  const KIVIContainer_var container = document->GetRootContainer("KIVIContainer");
+  if (!container) return;
+  const KIVSpecUnrecordedScope unrecorded;
+  Surroundings surroundings;
+  for (const KIVIOperandPlaces_var each : container->ListMembersHere("KIVIOperandPlaces")) {
+    KIVDownCast<PrdOperandPlaces>(each.Get())->Note(surroundings);
   }
 }

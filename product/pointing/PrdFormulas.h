@@ -7,6 +7,8 @@
 #include "product/interfaces/KIVPrdForward.h"
 #include "product/model/PrdLasting.h"
 
+KIV_DECLARE(KIVDocument)
+
 /// The relations of assemblies above, and of other parts in these, that compute with parameters of
 /// a part, or of parts inside its document below it. A relation points at the parameter itself. So
 /// when another part takes the place of this one, the relation has to be pointed at the parameter
@@ -18,8 +20,8 @@ class PrdFormulasOver {
   explicit PrdFormulasOver(const KIVIProduct_var& part);
 
   /// Call it when the component `successor` has taken the part's place. Changes only relations that
-  /// see that place, and do not see the former part any more: in their own assembly or, for those
-  /// of a part, in the innermost open one around both.
+  /// see that place, and do not see the former part any more: in the nearest open assembly around
+  /// both the place and the relation.
   void MoveTo(const KIVIProduct_var& successor) const;
 
  private:
@@ -31,8 +33,13 @@ class PrdFormulasOver {
     KIVUnicodeString name;  ///< Empty: a property of the product itself.
   };
   void Note(const KIVIProduct_var& holder, const std::vector<KIVUnicodeString>& components);
-  void NoteUsers(const KIVISpecObject_var& operand, const KIVListValKIVBaseUnknown_var& relations,
-                 const std::vector<KIVUnicodeString>& components, const KIVUnicodeString& name);
+  void NoteUsers(const KIVISpecObject_var& operand, const KIVIProduct_var& holder,
+                 const std::vector<KIVUnicodeString>& components);
 
   std::vector<Operand> m_operands;
 };
+
+/// Stores in the relations of the document which way leads to their operands, as far as open
+/// documents show it. Call it before the document is saved: what has then come in the place of a
+/// part while the document was closed is found by that way.
+void PrdNoteOperandPlaces(const KIVDocument* document);
