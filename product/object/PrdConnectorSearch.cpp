@@ -16,6 +16,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/publications/PrdUpperPublications.h"
 
 // A connector is mostly found through its target, which lists the connectors that point at it.
 // KIVIPrdIndirectConnectors knows the connectors that their target does not list: those of a
@@ -134,10 +135,14 @@ KIVIConnector_var PrdFindConnector(KIVISpecObject* product, const KIVILinkableOb
   if (!target) return nullptr;
   const KIVISpecAttrAccess_var attributes(product);
   const bool isActive = KIVPrdGhostServices::IsActiveInStructure(product);
-  const auto matchAt = [&](int position) {
+  KIVIConnector_var unsaved;
+  const auto matchAt = [&](int position) -> KIVIConnector_var {
     const KIVIConnector_var connector(
         attributes->GetObject(kPrdKeys.ASMPRODUCT_Connectors, position));
-    return connector && TargetOf(connector, isActive) == target ? connector : nullptr;
+    if (!connector || TargetOf(connector, isActive) != target) return nullptr;
+    if (PrdIsLasting(connector)) return connector;
+    if (!unsaved) unsaved = connector;
+    return nullptr;
   };
 
   const int count = attributes->GetListSize(kPrdKeys.ASMPRODUCT_Connectors);
@@ -145,12 +150,22 @@ KIVIConnector_var PrdFindConnector(KIVISpecObject* product, const KIVILinkableOb
     for (const int position : ListCandidates(product, feature)) {
       if (const KIVIConnector_var found = matchAt(position)) return found;
     }
-    return nullptr;
+    return unsaved;
   }
   for (int position = 1; position <= count; ++position) {
     if (const KIVIConnector_var found = matchAt(position)) return found;
   }
-  return nullptr;
+  return unsaved;
+}
+
+bool PrdIsLasting(const KIVIConnector_var& connector) {
+  const KIVISpecObject_var feature(connector);
+  if (KIVSpecCopies::IsLasting(feature)) return true;
+  KIVISpecObject_var top = feature;
+  while (KIVISpecObject_var father = top->GetFather()) top = std::move(father);
+  KIVListValKIVBaseUnknown_var* publications = nullptr;
+  (void)FromConnectorToAllPublications(connector, top, publications);
+  return !TakeList(publications).IsEmpty();
 }
 
 HRESULT PrdAppendConnector(KIVISpecObject* product, KIVISpecObject* connector) {

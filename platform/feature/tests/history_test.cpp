@@ -277,13 +277,10 @@ TEST_F(Histories, ACommandThatWritesWhatIsThereIsNoStep) {
   EXPECT_EQ(count(), 2);
 }
 
-TEST_F(Histories, WhatUpkeepMarksIsSavedUnlessTheNextOpenFindsItAgain) {
+TEST_F(Histories, AMarkThatTheNextOpenFindsAgainIsNoUnsavedChange) {
   line->AddINObject(pump.Get());
   SaveAll();
-  Do([&] {
-    const KIVSpecUpkeepScope loading;
-    KIVSpecMarkAsFound(pump.Get(), false);
-  });
+  Do([&] { KIVSpecMarkAsFound(pump.Get(), false); });
   EXPECT_FALSE(pump->IsUpToDate() || line->IsUpToDate());
   EXPECT_FALSE(pumpDocument->GetDirty());
   EXPECT_TRUE(lineDocument->GetDirty()) << "it was only told";

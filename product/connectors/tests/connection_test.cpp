@@ -642,6 +642,29 @@ TEST_F(JoinedLine, IsOutOfDateAfterAFaceHasChangedUnseenWhoeverUpdatesTheEnds) {
   EXPECT_THAT(AreUpToDate(), Each(true)) << "nothing has changed since";
 }
 
+TEST_F(JoinedLine, GoesOutOfDateWithoutChangingItsAssembly) {
+  line.Save(folder);
+  application.Do([&] { Change(coverBox); });
+  EXPECT_FALSE(KIVISpecObject_var(Joint())->IsUpToDate());
+  EXPECT_TRUE(coverPart.Document()->HasEdits());
+  EXPECT_FALSE(line.Document()->HasEdits()) << "the next open finds it again";
+}
+
+TEST_F(JoinedLine, KeepsAnEndOnAFaceThatTheAssemblyBelowHasJoinedWithoutASave) {
+  line.Save(folder);
+  connection->AddConnector(On(cover, coverBox, "Face.4"), "Unsaved");
+  const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
+  const KIVIConnector_var own = On(placed, coverBox, "Face.4");
+  Joint()->AddConnector(own, "Saved");
+  EXPECT_EQ(On(placed, coverBox, "Face.4"), own);
+  Update();
+  Must(KIVDocumentServices::Save(line.Document()));
+  const KIVUnicodeString file = line.Path();
+  CloseAllDocuments();
+  TestAssembly::Open(file);
+  EXPECT_THAT(AreUpToDate(), Each(true));
+}
+
 TEST_F(JoinedLine, StaysUpToDateWhenWhatPublishesItsFacesIsUpdatedAfterIt) {
   application.Do([&] {
     const double corners[] = {2, 0, 0, 0, 1, 0, 0, 0, 1};
