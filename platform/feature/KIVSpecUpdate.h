@@ -21,6 +21,8 @@ void KIVSpecMarkObservers(KIVISpecObject* input);
 /// Call it when a value of the feature was written, to have it up to date at once. Does what
 /// SetUpToDate(0) and then Update do, but stores no mark for the time between the two.
 void KIVSpecUpdateAnew(KIVISpecObject* feature);
+/// The features that the observer has as inputs (KIVISpecObject::AddINObject).
+KIVListValKIVISpecObject_var KIVSpecListInputs(KIVISpecObject* observer);
 /// Removes all inputs of the observer, features and attributes alike.
 void KIVSpecRemoveAllINs(KIVISpecObject* observer);
 

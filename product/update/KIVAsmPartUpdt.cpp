@@ -9,6 +9,7 @@
 #include "platform/feature/KIVSpecObjectExt.h"
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVError.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVMetaClass.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/visualization/KIVIModelEvents.h"
@@ -31,6 +32,7 @@
 #include "product/update/KIVPrdUpdateListener.h"
 #include "product/update/KIVPrdUpdatePrereqsServices.h"
 #include "product/update/PrdPlacement.h"
+#include "product/update/PrdShapeUpdates.h"
 #include "product/update/PrdUpdateProviders.h"
 
 namespace {
@@ -60,6 +62,17 @@ class UpdateScope {
   }
 
   bool IsOutermost() const { return m_isOutermost; }
+
+  /// Updates what the product depends on, before the outermost update itself.
+  void UpdatePrerequisites(const KIVIProduct_var& product, const KIVBaseUnknown_var& domain) {
+    if (!m_isOutermost) return;
+    const HRESULT result = KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(product, domain);
+    if (FAILED(result)) m_reason.emplace();
+  }
+  /// Whether some of that could not be updated, which is no reason to leave the product itself out
+  /// of date. The reason is pending once the scope has ended.
+  bool HasLeftOut() const { return m_reason.has_value(); }
+
   KIVPrdUpdateListener* Listener() const { return m_listener; }
 
  private:
@@ -67,6 +80,7 @@ class UpdateScope {
       KIVPrdUpdateListener_var::Adopt(KIVPrdGetUpdateListener());
   const bool m_isOutermost;
   const int m_errors = std::uncaught_exceptions();
+  std::optional<KIVLastErrorScope> m_reason;
 };
 
 bool IsProductDocument(const KIVDocument* document) {
@@ -86,41 +100,6 @@ void RefuseShapeOfProductDocument(const KIVISpecObject_var& shape, const KIVIPro
 void AnnounceUpdatedShape(const KIVISpecObject_var& shape) {
   DispatchCallbacks(KIVPrdGetRootEventDispatcher(),
                     KIVNew<KIVAsmShapeRepUpdatedNotification>(nullptr, shape));
-}
-
-struct ShapesOutcome {
-  bool areUpToDate = true;
-  std::optional<int> abort;  ///< The update of the reference ends at once, with this result.
-};
-
-// Updates the shapes of a product. Takes a copy of the list, since updating a shape can change the
-// inputs. When the setting "UpdDepth" excludes shapes, a shape stays out of date, and so does the
-// reference.
-ShapesOutcome UpdateShapes(KIVListValKIVISpecObject_var shapes, const KIVIProduct_var& product,
-                           const KIVBaseUnknown_var& domain) {
-  ShapesOutcome outcome;
-  for (const KIVISpecObject_var& shape : shapes) {
-    if (shape->IsUpToDate(domain)) continue;
-    if (!UpdateDepth::IsDeep()) return {false, std::nullopt};
-    RefuseShapeOfProductDocument(shape, product);
-
-    int result = 0;
-    try {
-      result = shape->Update(domain);
-    } catch (const KIVThrownError&) {
-      AnnounceUpdatedShape(shape);
-      if (!KIVPrdVersioningServices::IsRecordGE(2)) throw;
-      return {.abort = 0};  // as older versions did, so that a recorded session runs on
-    }
-    if (!shape->IsUpToDate()) outcome.areUpToDate = false;
-
-    AnnounceUpdatedShape(shape);
-    if (const KIVIModelEvents_var events{shape}) {
-      events->Dispatch(KIVModify(shape, IID_KIVBaseUnknown));
-    }
-    if (result != 0) return {.abort = result};
-  }
-  return outcome;
 }
 
 /// Updates the annotation sets of the product. They belong to another application, which adds an
@@ -176,10 +155,11 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
 
   int Update(const KIVBaseUnknown_var& domain) override {
     const KIVIProduct_var product(this);
-    const UpdateScope scope(product);
+    UpdateScope scope(product);
     const KIVPrdUpdateInputs_var inputs = KIVPrdUpdateInputs::Of(product);
-    return SUCCEEDED(product->IsReference()) ? ReferenceUpdate(scope, *inputs, domain)
-                                             : InstanceUpdate(scope, *inputs, domain);
+    const int result = SUCCEEDED(product->IsReference()) ? ReferenceUpdate(scope, *inputs, domain)
+                                                         : InstanceUpdate(scope, *inputs, domain);
+    return result != 0 ? result : scope.HasLeftOut();
   }
 
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
@@ -202,9 +182,9 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
   }
 
  private:
-  int InstanceUpdate(const UpdateScope& scope, const KIVPrdUpdateInputs& inputs,
+  int InstanceUpdate(UpdateScope& scope, const KIVPrdUpdateInputs& inputs,
                      const KIVBaseUnknown_var& domain) {
-    if (scope.IsOutermost()) UpdatePrerequisites(domain);
+    scope.UpdatePrerequisites(this, domain);
 
     if (const KIVISpecObject_var reference = inputs.Reference()) {
       if (!UpdateDepth::IsDeep()) {
@@ -222,7 +202,7 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     return KIVSpecObjectExt::Update(domain);
   }
 
-  int ReferenceUpdate(const UpdateScope& scope, const KIVPrdUpdateInputs& inputs,
+  int ReferenceUpdate(UpdateScope& scope, const KIVPrdUpdateInputs& inputs,
                       const KIVBaseUnknown_var& domain) {
     const KIVIProduct_var product(this);
     UpdateDepth::Read();
@@ -230,14 +210,14 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     // Components are updated before the constraints on them. With the setting "UpdDepth" at 0,
     // CleanUpdateScope empties the scope, so that UpdatePrerequisites updates no component.
     const KIVISpecObject_var geometry = product->GetDiscipline("ASMGEOMETRY", 0);
-    if (scope.IsOutermost()) {
-      if (geometry && !UpdateDepth::IsDeep()) scope.Listener()->CleanUpdateScope();
-      UpdatePrerequisites(domain);
+    if (scope.IsOutermost() && geometry && !UpdateDepth::IsDeep()) {
+      scope.Listener()->CleanUpdateScope();
     }
+    scope.UpdatePrerequisites(product, domain);
     if (const int result = geometry ? geometry->Update(domain) : 0) return result;
     KIVUpdateKnowledgeSolver::Send(this);
 
-    const ShapesOutcome shapes = UpdateShapes(inputs.Shapes(), product, domain);
+    const PrdShapesOutcome shapes = PrdUpdateShapes(inputs.Shapes(), product, domain);
     if (shapes.abort) return *shapes.abort;
 
     int result = 0;
@@ -250,11 +230,6 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
     PrdForEachUpdateProvider(this, [&](auto& provider) { provider->Update(this, domain); });
     UpdateAnnotationSets(this);
     return result;
-  }
-
-  // A ring of prerequisites is no reason to leave the product itself out of date.
-  void UpdatePrerequisites(const KIVBaseUnknown_var& domain) {
-    (void)KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(this, domain);
   }
 };
 
@@ -272,4 +247,32 @@ void PrdCheckPlacement(const KIVIProduct_var& product, const KIVDocument* docume
     PrdNewError<KIVInputError>("ProductERR_2981")->raise();
   }
   KIVInputError("ProductERR_411159", "KIVProductError").raise();
+}
+
+// Takes a copy of the list, since updating a shape can change the inputs of the product.
+PrdShapesOutcome PrdUpdateShapes(KIVListValKIVISpecObject_var shapes,
+                                 const KIVIProduct_var& product, const KIVBaseUnknown_var& domain) {
+  PrdShapesOutcome outcome;
+  for (const KIVISpecObject_var& shape : shapes) {
+    if (shape->IsUpToDate(domain)) continue;
+    if (!UpdateDepth::IsDeep()) return {false, std::nullopt};
+    RefuseShapeOfProductDocument(shape, product);
+
+    int result = 0;
+    try {
+      result = shape->Update(domain);
+    } catch (const KIVThrownError&) {
+      AnnounceUpdatedShape(shape);
+      if (!KIVPrdVersioningServices::IsRecordGE(2)) throw;
+      return {.abort = 0};  // as older versions did, so that a recorded session runs on
+    }
+    if (!shape->IsUpToDate()) outcome.areUpToDate = false;
+
+    AnnounceUpdatedShape(shape);
+    if (const KIVIModelEvents_var events{shape}) {
+      events->Dispatch(KIVModify(shape, IID_KIVBaseUnknown));
+    }
+    if (result != 0) return {.abort = result};
+  }
+  return outcome;
 }

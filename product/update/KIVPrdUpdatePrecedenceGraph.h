@@ -17,19 +17,16 @@ class KIVPrdUpdatePrecedenceGraph {
 
   /// Lists the objects by level: first the objects that depend on nothing, then those that depend
   /// only on these, and so on up to the root. The list is empty when the root depends on nothing.
-  /// Returns 1 when some objects depend on themselves, else 0. An object of such a ring comes
-  /// first, as if it depended on nothing, and the others follow it.
+  /// Returns 1 when some objects depend on themselves; these are left out, with all that depend on
+  /// them. Otherwise returns 0.
   int SortByLevel(KIVListValKIVBaseUnknown_var& objects) const;
 
  private:
   struct KIVPrdUpdateGraphNode {
     KIVBaseUnknown_var object;
-    // Positions in m_nodes
-    std::vector<int> ancestors = {};
-    std::vector<int> dependents = {};
+    int ancestryCount = 0;
+    std::vector<int> dependents = {};  ///< Positions in m_nodes.
   };
-
-  int FindRingAbove(int node, const std::vector<int>& waitingFor) const;
 
   std::vector<KIVPrdUpdateGraphNode> m_nodes;
 };

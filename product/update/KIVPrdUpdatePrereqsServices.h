@@ -9,8 +9,8 @@ class KIVPrdUpdatePrereqsServices {
  public:
   /// Updates the objects on which the product depends, in order. Then updates the components below
   /// the product that went out of date with their references. The product itself is not updated.
-  /// Products that depend on each other are updated until none of them is out of date, at most ten
-  /// times.
+  /// Parts may use each other, but not so that a shape is computed from itself. Such a shape is
+  /// left out, with all that uses it; the answer is E_FAIL then, and the reason names its part.
   static HRESULT KIVPrdUpdatePrereqs(const KIVIProduct_var& product,
                                      const KIVBaseUnknown_var& domain);
 

@@ -214,6 +214,16 @@ HRESULT KIVSpecRemoveINAttribute(KIVISpecObject* observer, KIVISpecObject* holde
   return S_OK;
 }
 
+KIVListValKIVISpecObject_var KIVSpecListInputs(KIVISpecObject* observer) {
+  KIVListValKIVISpecObject_var found;
+  const Feature* const feature = AsLiveFeature(observer);
+  if (!feature || !feature->rare) return found;
+  for (const auto& [name, input] : feature->rare->inputs) {
+    if (!name.second && input.feature->IsAlive()) found.Append(input.feature);
+  }
+  return found;
+}
+
 void KIVSpecRemoveAllINs(KIVISpecObject* object) {
   Feature* const observer = AsFeature(object);
   if (observer && observer->rare) DropInputs(*observer);

@@ -131,7 +131,7 @@ TEST_F(Updating, LeavesOutWhatIsSwitchedOffInEveryOccurrence) {
   EXPECT_TRUE(IsUpToDate(bolt.Root()));
 }
 
-TEST_F(Updating, TheGraphOrdersByLevelAlsoWhenThereIsARing) {
+TEST_F(Updating, TheGraphOrdersByLevelAndLeavesOutARing) {
   using Edges = std::multimap<KIVBaseUnknown_var, KIVBaseUnknown_var>;
   Edges& edges = KIVSessionState<Edges>();
   const auto ancestry = [](const KIVISpecObject_var& feature, KIVListValKIVBaseUnknown_var& list) {
@@ -150,7 +150,7 @@ TEST_F(Updating, TheGraphOrdersByLevelAlsoWhenThereIsARing) {
   const KIVBaseUnknown_var alone = line.Find("Frame.1")->GetReferenceProduct();
   edges.insert({{c, b}, {a, alone}});
   EXPECT_EQ(KIVPrdUpdatePrecedenceGraph(ancestry, a).SortByLevel(order), 1);
-  EXPECT_TRUE(order == (KIVListValKIVBaseUnknown_var{alone, c, b, a}));
+  EXPECT_TRUE(order == KIVListValKIVBaseUnknown_var{alone});
 }
 
 TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingStopsNobody) {
@@ -176,7 +176,7 @@ TEST_F(Updating, WhatAPartWasDesignedOnComesFirstAndARingStopsNobody) {
   design("Nut.1", "Bolt.1", shape);
   Mark(TestAssembly::Add(pump.Root(), "Plate")->GetReferenceProduct());
   EXPECT_EQ(Update(pump.Root()), 0);
-  EXPECT_THAT(TakeBuilt(), ElementsAre("Plate", "Bolt", "Nut", "Pump"));
+  EXPECT_THAT(TakeBuilt(), ElementsAre("Bolt", "Nut", "Plate", "Pump"));
 }
 
 TEST_F(Updating, APublicationThatNeededItPutsOutOfDateWhatPointsAtItOrAtACopy) {

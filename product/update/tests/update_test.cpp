@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
@@ -9,16 +10,19 @@
 #include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVIBuild.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProviders.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVIUpdateProvider.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecSynchronization.h"
+#include "platform/representation/KIVGeometry.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVError.h"
 #include "platform/system/KIVLog.h"
 #include "platform/system/KIVSettingRepository.h"
+#include "platform/system/KIVTime.h"
 #include "platform/system/LifeCycleObject.h"
 #include "platform/testing/RecordingDataManager.h"
 #include "platform/testing/ScopedEnv.h"
@@ -29,7 +33,10 @@
 #include "product/interfaces/KIVAsmPartUpdtCalls.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIBlockMovable.h"
+#include "product/interfaces/KIVIContextualLinkManager.h"
+#include "product/interfaces/KIVIPrdContextInput.h"
 #include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIVirtualLinkUpdate.h"
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
@@ -94,9 +101,9 @@ class TestShapeBuild final : public KIVIBuild {
 
  public:
   struct Script {
-    std::function<int()> build = [] { return 0; };
+    std::function<int(const KIVISpecObject_var& shape)> build = [](auto&) { return 0; };
   };
-  int Build() override { return KIVSessionState<Script>().build(); }
+  int Build() override { return KIVSessionState<Script>().build(this); }
 };
 
 KIV_DEFINE_CLASS(TestShapeBuild, KIVBaseUnknown, KIVCodeExtension, "SHAPE")
@@ -254,9 +261,9 @@ TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
   auto& build = KIVSessionState<TestShapeBuild::Script>().build;
   f.shape->SetUpToDate(0);
 
-  build = [] { return 7; };
+  build = [](auto&) { return 7; };
   EXPECT_EQ(Update(instance), 7);
-  build = []() -> int { KIVInputError("broken", "test").raise(); };
+  build = [](auto&) -> int { KIVInputError("broken", "test").raise(); };
   EXPECT_EQ(KeyThrownBy([&] { Update(instance); }), "broken");
   EXPECT_FALSE(IsUpToDate(f.bolt.Root()) || IsUpToDate(instance));
 }
@@ -264,7 +271,7 @@ TEST(ProductUpdate, PassesOnWhatAShapeAnswersOrThrows) {
 TEST(ProductUpdate, AShapeIsComputedOnceThoughEachOfItsFacesAsksForAnUpdate) {
   const Line f;
   int builds = 0;
-  KIVSessionState<TestShapeBuild::Script>().build = [&] {
+  KIVSessionState<TestShapeBuild::Script>().build = [&](auto&) {
     const double size[] = {5.0 + ++builds, 6, 7};
     Must(KIVShapeServices::ResizeBox(f.shape, size));
     return 0;
@@ -276,6 +283,122 @@ TEST(ProductUpdate, AShapeIsComputedOnceThoughEachOfItsFacesAsksForAnUpdate) {
   f.shape->SetUpToDate(0);
   Update(f.shape);
   EXPECT_EQ(builds, 2);
+}
+
+/// Parts that are designed side by side. A shape that follows another one is 1 higher than that.
+struct SideBySide : testing::Test {
+  SideBySide() {
+    drive.Add(drive.Root(), pump);
+    for (const TestPart* part : {&lid, &housing, &screw}) machine.Add(machine.Root(), *part);
+    machine.Add(machine.Root(), drive);
+    KIVSessionState<TestShapeBuild::Script>().build = [this](const KIVISpecObject_var& shape) {
+      const auto input = inputs.find(shape);
+      if (input == inputs.end()) return 0;
+      KIVISpecObject_var(input->second)->Update();
+      KIVBaseUnknown_var face;
+      Must(input->second->GetObject(face.Out()));
+      Resize(shape, HeightOf(KIVIConnector_var(face)->GiveReferenceObject()) + 1);
+      return 0;
+    };
+  }
+
+  static double HeightOf(const KIVGeometry_var& face) { return face->GetTriangles()[2]; }
+  static KIVILinkableObject_var TopOf(const KIVISpecObject_var& shape) {
+    return KIVShapeServices::FindElement(shape, "Face.6");
+  }
+  static void Resize(const KIVISpecObject_var& shape, double height) {
+    const double size[] = {1, 1, height};
+    Must(KIVShapeServices::ResizeBox(shape, size));
+  }
+  KIVISpecObject_var AddShape(const TestPart& part, const char* name) const {
+    const KIVISpecObject_var shape = part.AddBox(1, 1, 10);
+    Must(KIVIPrdObjectPublisher_var(part.Root())
+                 ->Publish(name, part.Root()->AddConnector(TopOf(shape), nullptr))
+             ? S_OK
+             : E_FAIL);
+    return shape;
+  }
+  /// The shape, which lies in the part of `context`, follows that public name.
+  void Follow(const KIVISpecObject_var& shape, const char* context, const char* neighbour,
+              const char* name) {
+    const KIVIProduct_var from = machine.Find(context), to = machine.Find(neighbour);
+    KIVListPtrIUnknown path{from.GetComponent(), to.GetComponent()};
+    const auto target =
+        KIVBaseUnknown_var::Adopt(KIVIPrdObjectPublisher_var(to)->GetPublishedObject(name));
+    KIVBaseUnknown_var input;
+    Must(KIVIContextualLinkManager_var(from->GetReferenceProduct())
+             ->CreateInput(&path, target, input.Out()));
+    Watch(shape, input);
+    shape->SetUpToDate(0);
+  }
+  void Watch(const KIVISpecObject_var& shape, const KIVISpecObject_var& input) {
+    inputs[shape] = input;
+    shape->AddINObject(input);
+    if (!IsUpToDate(input)) shape->SetUpToDate(0);
+  }
+
+  TestApplication application;
+  const TestAssembly machine{"Machine"}, drive{"Drive"};
+  const TestPart lid{"Lid"}, housing{"Housing"}, screw{"Screw"}, pump{"Pump"};
+  std::map<KIVISpecObject_var, KIVIPrdContextInput_var> inputs;
+};
+
+TEST_F(SideBySide, PartsMayUseEachOtherButAShapeThatUsesItselfIsLeftOutByName) {
+  const KIVISpecObject_var rim = AddShape(lid, "Rim"), seat = AddShape(housing, "Seat"),
+                           knob = AddShape(lid, "Knob"), hinge = AddShape(housing, "Hinge"),
+                           thread = AddShape(screw, "Thread"), head = AddShape(screw, "Head");
+  Follow(thread, "Screw.1", "Lid.1", "Rim");
+  Follow(rim, "Lid.1", "Housing.1", "Seat");
+  Follow(seat, "Housing.1", "Lid.1", "Knob");
+  Follow(head, "Screw.1", "Housing.1", "Hinge");
+  EXPECT_EQ(Update(machine.Root()), 0);
+  const auto heights = [&] {
+    std::vector<double> all;
+    for (const auto& each : {knob, seat, rim, thread, head}) all.push_back(HeightOf(TopOf(each)));
+    return all;
+  };
+  EXPECT_THAT(heights(), ElementsAre(10, 11, 12, 13, 11));
+  for (const auto& [shape, input] : inputs) EXPECT_TRUE(IsUpToDate(shape));
+
+  Follow(knob, "Lid.1", "Housing.1", "Seat");
+  for (int i = 0; i < 2; ++i) {
+    Resize(hinge, 20 + i);
+    EXPECT_EQ(Update(machine.Root()), 1);
+    const KIVError_var reason = KIVError::KIVGetLastError(E_FAIL);
+    ASSERT_TRUE(reason);
+    EXPECT_THAT(reason->GetNLSMessage().ConvertToChar(), testing::ContainsRegex("Lid|Housing"));
+    EXPECT_THAT(heights(), ElementsAre(10, 11, 12, 13, 21 + i));
+    EXPECT_FALSE(IsUpToDate(knob));
+  }
+}
+
+TEST_F(SideBySide, WhatFollowsANameOfAnAssemblyNeedsOneUpdateAlsoWhenThatWasNotSaved) {
+  long long now = 1'000'000;
+  KIVSetClock([&] { return now += 60; });
+  const KIVISpecObject_var body = AddShape(pump, "Top"), cover = AddShape(lid, "Cover");
+  const KIVIPrdObjectPublisher_var publisher = drive.Root();
+  publisher->Publish("Datum", nullptr);
+  publisher->PublishLowerPublication("Datum", KIVIPrdObjectPublisher_var(drive.Find("Pump.1")),
+                                     "Top");
+  Follow(cover, "Lid.1", "Drive.1", "Datum");
+  Update(machine.Root());
+  const TemporaryFolder folder;
+  machine.Save(folder);
+  Resize(body, 15);
+  Update(machine.Root());
+  for (const TestDocument* each : std::initializer_list<const TestDocument*>{&pump, &lid, &machine})
+    Must(KIVDocumentServices::Save(each->Document()));
+
+  const KIVUnicodeString path = machine.Path();
+  CloseAllDocuments();
+  TestAssembly::Open(path);
+  const KIVISpecObject_var reopened = KIVShapeServices::ListShapes(lid.Document())[1];
+  KIVListValKIVBaseUnknown_var found, *list = &found;
+  Must(lid.Root()->GetObjectsFromContext(1, list));
+  Watch(reopened, found[1]);
+  Update(machine.Root());
+  EXPECT_EQ(HeightOf(TopOf(reopened)), 16);
+  EXPECT_TRUE(IsUpToDate(reopened));
 }
 
 TEST(ProductUpdate, IsRefusedForTheShapeOfALocalPartByItsName) {
