@@ -232,6 +232,7 @@ class Designer {
     return m_machine.Document() ? Find("Frame.1/" + name) : m_frame.Find(name);
   }
   std::vector<KIVIProduct_var> Followers() const {
+    if (!m_machine.Document()) return {};
     std::vector<KIVIProduct_var> components = ChildrenOf(m_machine.Root());
     std::erase_if(components, [](const auto& each) { return NameOf(each) == "Frame.1"; });
     return components;
@@ -320,7 +321,6 @@ class Designer {
     const KIVIAProduct_var old = FindInFrame(lot < 2 ? "Skeleton.1" : "Arm.1");
     if (NameOf(KIVIProduct_var(old)->GetReferenceProduct()) == kParts[lot]) return;
     Note(std::string("by ") + kParts[lot]);
-    m_savesAll = true;
     m_application.Do([&] {
       KIVIAProduct_var added;
       Must(KIVIAProducts_var(KIVIProduct_var(old)->GetFatherProduct())
@@ -347,19 +347,16 @@ class Designer {
     (void)part->GetStatus(&status);
     KIVIProduct_var root;
     if (status == 2) m_application.Do([&] { Must(part->Externalize(root)); });
-    m_savesAll = true;
     WatchAll();
   }
   void Undo() {
     const int steps = 1 + Below(4), back = Below(steps + 1);
     Note(std::to_string(steps) + ", redo " + std::to_string(back));
-    m_savesAll = true;
     for (int i = 0; i < steps; ++i) (void)m_machine.Document()->Undo();
     for (int i = 0; i < back; ++i) (void)m_machine.Document()->Redo();
   }
 
   void Save(bool all) {
-    all |= std::exchange(m_savesAll, false);
     for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
       if (!document->GetDirty() || (!all && Below(2))) continue;
       Note(FileNameOf(document->StorageName()));
@@ -390,17 +387,13 @@ class Designer {
     Save(Below(2));
     CloseAllDocuments();
     (void)TestAssembly::Open(m_frame.Path());
-    const Way& way = kWays[Below(3)];
+    const Way& way = kWays[Below(4)];
     Note(way.name);
     (this->*way.run)();
     Save(/*all=*/true);
     CloseAllDocuments();
     Open();
   }
-
-  /// A formula loses its part when that is replaced while the document of the formula is closed, or
-  /// is not saved with it. See "What it still finds" in README.md.
-  bool m_savesAll = false;
 
   const unsigned m_seed;
   std::mt19937 m_random;
@@ -414,9 +407,9 @@ const Designer::Way Designer::kWays[11]{
     {"resize", &Designer::Resize},
     {"set the length", &Designer::SetLength},
     {"move", &Designer::Move},
+    {"split off", &Designer::SplitOff},
     {"replace", &Designer::Replace},
     {"copy as new", &Designer::CopyAsNew},
-    {"split off", &Designer::SplitOff},
     {"update", &Designer::Update},
     {"undo", &Designer::Undo},
     {"save", &Designer::SaveSome},
