@@ -45,15 +45,16 @@ std::vector<KIVBaseUnknown_var> CandidatesOf(KIVISpecObject* product, const User
   return candidates;
 }
 
-/// What points at the publication, without the joints and links if that is cheaper: thousands can
-/// lead to one face, and most products publish less.
+/// What points at the publication; of that only the publications of `product`, if it has fewer than
+/// there are joints and links on one face.
 std::vector<KIVBaseUnknown_var> UsersOf(KIVISpecObject* publication, KIVISpecObject* product) {
-  constexpr int kFew = 100;
-  if (KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_PubConnectors) > kFew) {
-    return PrdListPointing(publication);
-  }
   const auto links = KIVIPrdInverseLink_var::Existing(publication);
   if (!links) return {};
+  const std::unique_ptr<KIVRawCollint> depths(links->GetInverseLinkDepths());
+  if (!depths ||
+      depths->Size() <= KIVSpecStructure::SizeOf(product, kPrdKeys.ASMPRODUCT_PubConnectors)) {
+    return PrdListPointing(publication);
+  }
   std::vector<KIVBaseUnknown_var> users = PrdListPublications(product);
   std::erase_if(users, [&](const auto& each) { return !links->FindInverseLink(each); });
   return users;
