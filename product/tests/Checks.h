@@ -14,10 +14,15 @@ struct Pointer {
   std::vector<std::pair<KIVIProduct_var, KIVISpecObject_var>> targets;
 };
 
-/// All those of the open documents.
-std::vector<Pointer> ListPointers(const Workshop& shop);
+std::vector<Pointer> ListPointers(const std::vector<TestDocument>& documents,
+                                  const Products& products);
+inline std::vector<Pointer> ListPointers(const Workshop& shop) {
+  return ListPointers(shop.OpenDocuments(), shop.AllProducts());
+}
 
-/// All that the user can see in the open documents, as text.
+/// All that the user can see in these documents and products, as text.
+std::string Describe(const std::vector<TestDocument>& documents, const Products& products);
+/// The same for all that are open, and which documents are undone together.
 std::string Describe(const Workshop& shop);
 
 struct Invariant {

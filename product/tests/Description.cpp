@@ -113,10 +113,11 @@ bool IsUsedOnlyForClipboard(const TestDocument& user, const TestDocument& used) 
 
 }  // namespace
 
-std::vector<Pointer> ListPointers(const Workshop& shop) {
+std::vector<Pointer> ListPointers(const std::vector<TestDocument>& documents,
+                                  const Products& products) {
   std::vector<Pointer> pointers;
-  for (const KIVIProduct_var& product : shop.AllProducts()) AppendPointersOf(product, pointers);
-  for (const TestDocument& document : shop.OpenDocuments()) AppendPointersOf(document, pointers);
+  for (const KIVIProduct_var& product : products) AppendPointersOf(product, pointers);
+  for (const TestDocument& document : documents) AppendPointersOf(document, pointers);
   // A path through an inactive component leads nowhere, but a link may still remember its target.
   for (Pointer& pointer : pointers) {
     std::erase_if(pointer.targets, [](const auto& target) {
@@ -126,23 +127,14 @@ std::vector<Pointer> ListPointers(const Workshop& shop) {
   return pointers;
 }
 
-std::string Describe(const Workshop& shop) {
+std::string Describe(const std::vector<TestDocument>& documents, const Products& products) {
   std::string text;
-  const std::vector<TestDocument> documents = shop.OpenDocuments();
   for (const TestDocument& document : documents) {
     KIVUnicodeString structure = document.Dump().c_str();
     structure.ReplaceAll(" flexible", "");
     text += structure.ConvertToChar();
-    for (const TestDocument& other : documents) {
-      if (shop.hasRing) break;  // which of its links is refused depends on the order
-      if (document.Document() != other.Document() &&
-          document.Document()->IsDocForUndo(other.Document()) &&
-          !IsUsedOnlyForClipboard(document, other)) {
-        text += NameOf(document.Root()) + " is undone with " + NameOf(other.Root()) + "\n";
-      }
-    }
   }
-  for (const KIVIProduct_var& product : shop.AllProducts()) {
+  for (const KIVIProduct_var& product : products) {
     // Flexibility is stored in the positions of the components, and told by an active one.
     if (KIVIBlockMovable_var(product)->IsSoft() &&
         KIVIPrdGhost_var(product)->IsActiveInStructure() && !ChildrenOf(product).empty()) {
@@ -150,12 +142,28 @@ std::string Describe(const Workshop& shop) {
     }
     text += LookOf(product) + ShapesOf(product);
   }
-  for (const Pointer& pointer : ListPointers(shop)) {
+  for (const Pointer& pointer : ListPointers(documents, products)) {
     text += pointer.name + ":";
     for (const auto& [product, face] : pointer.targets) {
       text += " " + (product ? PathOf(product) : "?") + (face ? "!" + NameOfFeature(face) : "");
     }
     text += "\n";
+  }
+  return text;
+}
+
+std::string Describe(const Workshop& shop) {
+  const std::vector<TestDocument> documents = shop.OpenDocuments();
+  std::string text = Describe(documents, shop.AllProducts());
+  if (shop.hasRing) return text;  // which of its links is refused depends on the order
+  for (const TestDocument& document : documents) {
+    for (const TestDocument& other : documents) {
+      if (document.Document() != other.Document() &&
+          document.Document()->IsDocForUndo(other.Document()) &&
+          !IsUsedOnlyForClipboard(document, other)) {
+        text += NameOf(document.Root()) + " is undone with " + NameOf(other.Root()) + "\n";
+      }
+    }
   }
   return text;
 }

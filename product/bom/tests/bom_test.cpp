@@ -21,9 +21,9 @@
 #include "platform/system/KIVSettingRepository.h"
 #include "platform/system/KIVTime.h"
 #include "platform/system/LifeCycleObject.h"
+#include "platform/testing/ExpectCase.h"
 #include "platform/testing/ReadWorkbook.h"
 #include "platform/testing/ScopedEnv.h"
-#include "platform/testing/SourceDir.h"
 #include "product/bom/KIVAsmBom.h"
 #include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIAccessNumbering.h"
@@ -41,12 +41,7 @@ namespace {
 
 using Counts = std::map<std::string, int>;
 
-/// Compares the text with a file in cases/. With KIV_RENEW=1 it is written there first.
-void ExpectCase(const std::string& text, const std::string& name) {
-  const std::string file = std::string(KIV_SOURCE_DIR) + "/product/bom/tests/cases/" + name;
-  if (KIVGetEnv("KIV_RENEW")) Must(KIVWriteFile(file, text));
-  EXPECT_EQ(text, KIVReadFile(file)) << name;
-}
+const std::string kCases = "product/bom/tests/cases/";
 
 void SetCounted(const KIVIPrdProperties_var& component, bool counted) {
   Must(component->SetActivateBOM(counted));
@@ -136,7 +131,7 @@ TEST_F(Bill, EachFormIsWrittenToTheCharacter) {
   Must(KIVDocumentServices::SaveAs(line.Document(), folder.File("export.txt"), "txt"));
 
   for (const char* name : {"bill.txt", "bill.html", "listing.txt", "export.txt"}) {
-    ExpectCase(folder.Read(name), name);
+    ExpectCase(folder.Read(name), kCases + name);
   }
 }
 
@@ -153,7 +148,7 @@ TEST_F(Bill, ASheetHasTheUnitsOfEachRowAndChangesNothingButTheContentOfItsFile) 
   ASSERT_EQ(bom->ComputeBom(nullptr), BomComputed);
   ASSERT_EQ(bom->ConvertToXls(), BomConverted);
   bom->PrintBom(folder.File("bill.xlsx"));
-  ExpectCase(ReadWorkbook(KIVFromPath(file)), "bill.xlsx.txt");
+  ExpectCase(ReadWorkbook(KIVFromPath(file)), kCases + "bill.xlsx.txt");
   EXPECT_EQ(fs::status(file).permissions(), ownerOnly);
   EXPECT_FALSE(line.Document()->GetDirty() || seal.Document()->GetDirty());
 }
@@ -280,7 +275,7 @@ TEST_F(Bill, APrintHasTheFormThatWasChosenLast) {
   ASSERT_EQ(bom->ConvertToXls(), BomConverted);
   ASSERT_EQ(bom->ConvertToTxt(), BomConverted);
   bom->PrintBom(folder.File("bill.txt"));
-  ExpectCase(folder.Read("bill.txt"), "bill.txt");
+  ExpectCase(folder.Read("bill.txt"), kCases + "bill.txt");
 }
 
 TEST_F(Bill, APropertyOfSeveralLinesKeepsToItsRow) {
