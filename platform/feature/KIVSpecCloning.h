@@ -20,11 +20,13 @@ using KIVClonedPair = std::function<void(KIVISpecObject* source, KIVISpecObject*
 /// goes out of date with the same inputs. An instance, which follows its reference, has to be
 /// linked with that anew.
 ///
-/// Without `reference` it is made from what the source was made from, loaded or not; the clone of a
-/// reference product is a reference product, too. When `reference` stands further up in the
-/// source's chain of references, the clone also gets the values of the features between the two.
-/// With any other reference, what the source's copies have goes to copies of the elements of the
-/// same origin, else of the same name.
+/// `reference` is what the clone is made from:
+/// - null: what the source was made from, loaded or not. The clone of a reference product is a
+///   reference product, too.
+/// - one from which the source was made in several steps: the clone also gets the values of the
+///   features in between.
+/// - any other: the source may have values of its own for elements of its reference. Each of them
+///   goes to the element of `reference` that has the same origin, or else the same name.
 KIVISpecObject_var KIVSpecClone(KIVISpecObject* source, KIVISpecObject* reference,
                                 KIVIContainer* container, const KIVClonedPair& onPair = nullptr);
 

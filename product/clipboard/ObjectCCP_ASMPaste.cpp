@@ -182,10 +182,12 @@ class Placement {
     const auto place =
         m_records->RecordOf(m_format, product).PlaceFor(KIVISpecObject_var(product), m_target);
     if (place) place->TakeIdentity();
-    (void)KIVProductExtCalls_var(m_father)->PlugInstance(product);  // was checked before the copy
+    (void)KIVProductExtCalls_var(m_father)->PlugInstance(
+        product);  // the father was asked before the copy
     if (place) place->TakePlaces();
     KIVPrdGhostCBManager::AddGhostCB(product);
-    // A product without a record stays as it is, and so does one whose provider fails.
+    // Without a noted position the product stays where it is, and a provider that fails adds
+    // nothing; neither is a reason to refuse the paste.
     (void)m_records->PastePosition(m_format, product, m_target);
     (void)PasteApplicativeDataOnProviders(m_format, product, m_target);
   }

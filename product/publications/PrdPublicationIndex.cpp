@@ -14,8 +14,9 @@ namespace {
 /// Up to this length a list is simply read through.
 constexpr int kShortList = 16;
 
-/// The number of changes to names and lists of publications, in any product, after which no index
-/// has to read its whole list again. Only the functions of this source make such changes.
+/// How many changes to names and lists of publications the indices have been told of by `Follow`,
+/// in all products. After one of these no index reads its whole list again, as it does after
+/// others.
 struct FollowedChanges {
   std::uint64_t count = 0;
 };

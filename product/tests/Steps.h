@@ -25,7 +25,7 @@ std::span<const Step> Edits();
 /// SessionSteps.cpp
 std::span<const Step> SessionSteps();
 
-/// One of them by weight, noted in the story.
+/// A random one, those with more `weight` more often. Its name goes into the story of the workshop.
 inline const Step& AnyOf(std::span<const Step> steps, Workshop& shop) {
   unsigned total = 0;
   for (const Step& step : steps) total += step.weight;

@@ -273,7 +273,7 @@ TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
   rename(screw, "O");
   EXPECT_EQ(Describe(Published(unit.Root(), "Deep")), "O");
 
-  // It also does after its component was removed, and was added again behind another one.
+  // "Deep" also follows a rename after the bolt was removed and added again behind a nut.
   rename(bolt, "O");
   application.Do([&] { TestAssembly::Remove(ChildrenOf(pump.Root()).at(0)); });
   application.Do([&] { pump.Add(pump.Root(), "Nut"); });
