@@ -30,7 +30,7 @@ struct Result {
 
   /// An application keeps it with the feature.
   std::string Known() const {
-    const KIVISpecAttribute_var attribute = feature->GetAttribute("Result");
+    const KIVISpecAttribute_var attribute = feature->GetAttribute("Known");
     if (!attribute) return "";
     return KIVISpecAttrAccess_var(feature)->GetString(attribute->GetKey()).ConvertToChar();
   }
@@ -39,8 +39,8 @@ struct Result {
     if (source && !source->IsUpToDate()) return;
     feature->Update();
     if (!feature->IsUpToDate() || value == kAway) return;
-    KIVISpecAttribute_var attribute = feature->GetAttribute("Result");
-    if (!attribute) attribute = feature->AddAttribute("Result", tk_string, 0);
+    KIVISpecAttribute_var attribute = feature->GetAttribute("Known");
+    if (!attribute) attribute = feature->AddAttribute("Known", tk_string, 0);
     Must(KIVISpecAttrAccess_var(feature)->SetString(attribute->GetKey(), value.c_str()));
   }
 };
