@@ -28,6 +28,7 @@
 #include "product/settings/KIVPSCmdAvailabilityService.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 #include "product/settings/PrdReadSetting.h"
+#include "product/update/KIVPrdLightUpdate.h"
 #include "product/update/KIVPrdUpdateInputs.h"
 #include "product/update/KIVPrdUpdateListener.h"
 #include "product/update/KIVPrdUpdatePrereqsServices.h"
@@ -102,6 +103,19 @@ void AnnounceUpdatedShape(const KIVISpecObject_var& shape) {
                     KIVNew<KIVAsmShapeRepUpdatedNotification>(nullptr, shape));
 }
 
+/// Whether the reference is up to date, if the component goes out of date with it. One that was
+/// asked for the first time has no mark: it may be asked again after an undo. A component of a
+/// rigid assembly shows the state of the stored one.
+bool ShowsWhatIsUpToDate(KIVISpecObject_var component) {
+  KIVPrdUpdateInputs_var inputs = KIVPrdUpdateInputs::Of(component);
+  while (!inputs->IsFollowing() && KIVSpecCopies::IsCopy(component)) {
+    component = component->GetReference();
+    if (!component) return true;
+    inputs = KIVPrdUpdateInputs::Of(component);
+  }
+  return !inputs->IsFollowing() || KIVPrdLightUpdate::IsItselfUpToDate(inputs->Reference());
+}
+
 /// Updates the annotation sets of the product. They belong to another application, which adds an
 /// attribute for them to the product.
 void UpdateAnnotationSets(const KIVISpecAttrAccess_var& product) {
@@ -163,8 +177,8 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
   }
 
   unsigned char IsUpToDate(const KIVBaseUnknown_var& domain) override {
-    KIVPrdUpdateInputs::Of(this);
-    const unsigned char isUpToDate = KIVSpecObjectExt::IsUpToDate(domain);
+    const unsigned char isUpToDate =
+        ShowsWhatIsUpToDate(this) && KIVSpecObjectExt::IsUpToDate(domain);
     PrdForEachUpdateProvider(this, [&](auto& provider) { provider->IsUpToDate(this, domain); });
     return isUpToDate;
   }

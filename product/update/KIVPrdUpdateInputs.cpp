@@ -169,7 +169,12 @@ bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& in
     m_reference = reference;
     m_lastSeenStamp.reset();
   }
-  SetFollowingItsRef(reference && NeedToFollowItsRef());
+  if (reference && NeedToFollowItsRef()) {
+    (void)reference->IsUpToDate();  // has it find its own inputs; whoever asks compares the two
+    FollowItsRef(/*isReferenceUpToDate=*/true);
+  } else {
+    SetFollowingItsRef(false);
+  }
   // A copy in a rigid assembly is out of date when the stored component that it shows is. So the
   // inputs of the stored component are found too, for it to go out of date with its reference.
   const KIVISpecObject_var feature(instance);

@@ -535,7 +535,12 @@ class StampChange final : public Change {
         m_updateStamp(updateStamp),
         m_mark(mark),
         m_isOnlyMark(timeStamp == feature.timeStamp && updateStamp == feature.updateStamp),
-        m_isFoundAgain(isFoundAgain) {}
+        m_isFoundAgain(isFoundAgain) {
+    if (updateStamp == feature.updateStamp || !feature.rare) return;
+    for (const auto& [name, input] : feature.rare->inputs) {
+      m_seen.emplace_back(name, UpdateStampOf(*input.feature));
+    }
+  }
 
   bool IsOnlyMark() const override { return m_isOnlyMark; }
   bool IsInVain() const override {
@@ -552,12 +557,18 @@ class StampChange final : public Change {
     feature.mark = std::exchange(m_mark, mark);
     std::swap(feature.updateStamp, m_updateStamp);
     NoteStampReplaced(m_updateStamp, feature.updateStamp);
+    for (auto& [name, stamp] : m_seen) {
+      const auto input = feature.rare->inputs.find(name);
+      if (input != feature.rare->inputs.end()) std::swap(input->second.seenStamp, stamp);
+    }
     if (feature.IsAlive()) NoteUpdateState(feature, feature.updateStamp != m_updateStamp);
   }
 
   bool MustBeSaved() const override { return !m_isFoundAgain; }
 
   std::int32_t m_updateStamp;
+  /// The stamps of the inputs that an update has seen.
+  std::vector<std::pair<DependencyName, std::int32_t>> m_seen;
   Mark m_mark;
   const bool m_isOnlyMark;
   const bool m_isFoundAgain;

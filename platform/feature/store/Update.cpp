@@ -112,11 +112,6 @@ void ClearMark(Feature& feature, bool isFoundAgain) {
 void FinishUpdate(Feature& feature) {
   if (!feature.IsWritable()) return;
   WriteUpdateState(feature, MarkForUpToDate(feature), NextStamp(UpdateStampOf(feature)));
-  if (feature.rare) {
-    for (auto& [name, input] : feature.rare->inputs) {
-      input.seenStamp = UpdateStampOf(*input.feature);
-    }
-  }
   (void)ClearSuspicion(feature);
   DispatchCallbacks(&feature, KIVSpecNewEvents::UpdateStampEvent());
 }

@@ -616,6 +616,41 @@ TEST(ProductUpdate, ThatIsUndoneIsMissingInAComponentThatWasFirstAskedAfterIt) {
   EXPECT_TRUE(IsUpToDate(instance));
 }
 
+TEST(ProductUpdate, AComponentAgreesWithItsPartAfterUndoAndRedoWheneverItIsFirstAsked) {
+  for (const bool isAskedBefore : {true, false}) {
+    Line f;
+    const KIVIProduct_var instance = f.pump.Find("Bolt.1");
+    f.application.Do([&] { f.shape->SetUpToDate(0); });
+    EXPECT_TRUE(!isAskedBefore || !IsUpToDate(instance));
+    f.bolt.Undo();
+    EXPECT_TRUE(IsUpToDate(instance)) << isAskedBefore;
+    f.bolt.Redo();
+    EXPECT_FALSE(IsUpToDate(instance)) << isAskedBefore;
+  }
+}
+
+TEST(ProductUpdate, APartOfAFlexibleAssemblyMissesAnUpdateThatIsUndone) {
+  Line f;
+  KIVIBlockMovable_var(f.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
+  const KIVIProduct_var part = f.line.Find("Pump.1/Bolt.1");
+  EXPECT_TRUE(IsUpToDate(f.pump.Find("Bolt.1")) && IsUpToDate(part));
+  const std::pair<std::function<void()>, bool> steps[] = {{[&] { f.shape->SetUpToDate(0); }, false},
+                                                          {[&] { Update(f.pump.Root()); }, false},
+                                                          {[&] { Update(f.line.Root()); }, true}};
+  for (const auto& [work, isUpToDate] : steps) {
+    f.application.Do(work);
+    EXPECT_EQ(IsUpToDate(part), isUpToDate);
+  }
+  for (const bool expected : {false, false, true}) {
+    f.line.Undo();
+    EXPECT_EQ(IsUpToDate(part), expected);
+  }
+  for (const auto& [work, isUpToDate] : steps) {
+    f.line.Redo();
+    EXPECT_EQ(IsUpToDate(part), isUpToDate);
+  }
+}
+
 TEST(ProductInstantiation, PlacesOnlyRootsInOtherDocuments) {
   const Line f;
   const KIVISpecObject_var seal = TestAssembly::Add(f.pump.Root(), "Seal")->GetReferenceProduct();
