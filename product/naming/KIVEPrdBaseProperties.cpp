@@ -1,5 +1,7 @@
 #include "product/naming/KIVEPrdBaseProperties.h"
 
+#include <optional>
+
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/feature/KIVIProviders.h"
@@ -104,6 +106,7 @@ class PartNumberVote final : public KIVPrdProviderFunctorBase {
     if (const KIVIPrdPartNumberProvider_var voter = provider) {
       unsigned char allowed = 1;
       voter->CanChangePartNumber(m_product, allowed);
+      if (isAllowed && !allowed) m_reason.emplace();
       isAllowed = isAllowed && allowed;
     }
     return S_OK;
@@ -113,6 +116,7 @@ class PartNumberVote final : public KIVPrdProviderFunctorBase {
 
  private:
   const KIVBaseUnknown_var m_product;
+  std::optional<KIVLastErrorScope> m_reason;  ///< Of the first refusal; the others keep theirs.
 };
 
 /// Whether the providers allow a new part number. One that does not may leave the reason.

@@ -77,7 +77,10 @@ KIV_TIE(KIVIPrdPartNumberProvider, SaysNo)
 
 class SaysYes final : public KIVIPrdPartNumberProvider {
   KIV_CLASS(SaysYes)
-  void CanChangePartNumber(KIVBaseUnknown*, unsigned char& allowed) override { allowed = 1; }
+  void CanChangePartNumber(KIVBaseUnknown*, unsigned char& allowed) override {
+    allowed = 1;
+    (void)KIVError::KIVSetLastError(KIVNew<KIVInputError>("Unrelated", "None"));
+  }
 };
 KIV_DEFINE_CLASS(SaysYes, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIPrdPartNumberProvider, SaysYes)
