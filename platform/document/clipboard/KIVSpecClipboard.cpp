@@ -178,10 +178,11 @@ HRESULT PasteInto(KIVBaseUnknown* target, const char* formatName, Objects& paste
   const KIVICutAndPastable_var receiver(container);
   if (!receiver || receiver->IsNull()) return E_FAIL;
 
+  const bool isAny = !formatName || !*formatName;
   const auto& contents = KIVSessionState<Clipboard>().contents;
   for (const KIVFormat* const format : receiver->ListPasteFormats()) {
     const auto content = contents.find(format);
-    if (content == contents.end() || (formatName && !format->IsNamed(formatName))) continue;
+    if (content == contents.end() || (!isAny && !format->IsNamed(formatName))) continue;
     Objects objects;
     if (KIVICutAndPastable_var(content->second)->BoundaryExtract(objects, nullptr, format) == 0) {
       continue;

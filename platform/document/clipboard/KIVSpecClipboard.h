@@ -15,10 +15,10 @@ class KIVSpecClipboard {
   /// Replaces the content of the clipboard, in every format that the selection's container can
   /// both extract and paste. E_FAIL, and the old content stays, when no format gives a boundary.
   static HRESULT Copy(const KIVListValKIVBaseUnknown_var& selection);
-  /// Pastes into a feature, a path or a container. Without a format, takes the first one of the
-  /// receiver's that the clipboard holds. E_FAIL when none fits, or the target takes nothing; the
-  /// last error tells why. `pasted` lists the new instances. In the format "KIVSpecBreakLink",
-  /// which makes new references too, it lists only the last one.
+  /// Pastes into a feature, a path or a container. Without a format (null or ""), takes the first
+  /// one of the receiver's that the clipboard holds. E_FAIL when none fits, or the target takes
+  /// nothing; the last error tells why. `pasted` lists the new instances. In the format
+  /// "KIVSpecBreakLink", which makes new references too, it lists only the last one.
   static HRESULT Paste(KIVBaseUnknown* target, const char* format,
                        KIVListValKIVBaseUnknown_var& pasted);
   /// Copy, then Delete. What the copy leaves out of the selection stays where it is: S_FALSE.

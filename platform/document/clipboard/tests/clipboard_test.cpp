@@ -69,7 +69,7 @@ class Clipboard : public DocumentTest {
 
   static Objects Paste(KIVBaseUnknown* target) {
     Objects pasted;
-    EXPECT_EQ(KIVSpecClipboard::Paste(target, nullptr, pasted), S_OK);
+    EXPECT_EQ(KIVSpecClipboard::Paste(target, "", pasted), S_OK);
     return pasted;
   }
 
