@@ -207,6 +207,31 @@ TEST_F(Graph, MergesAMoveIntoEveryUseAndAnotherPartIntoItsPlace) {
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n" + inside + "  Pump.2\n" + inside);
 }
 
+TEST_F(Graph, ExchangesAPartInAnAssemblyThatLosesTheFirstOfItsPlaces) {
+  const auto add = [&](const KIVIProduct_var& father, const auto& part, const char* name) {
+    const KIVIProduct_var component = line.Add(father->GetReferenceProduct(), part);
+    Must(component->SetPrdInstanceName(name));
+    return component;
+  };
+  const KIVIProduct_var left = line.Add(line.Root(), "Left"),
+                        right = line.Add(line.Root(), "Right");
+  const KIVIProduct_var frame = add(left, "Frame", "Frame.1");
+  add(frame, "Pin", "Pin.1");
+  add(right, frame, "Frame.2");
+  TheSource().products = {{"Bolt", TestPart("Bolt").Root()}, {"Nut", TestPart("Nut").Root()}};
+
+  KIVPrdReferenceNode *const leftNode = Reference("Left", true),
+                             *const rightNode = Reference("Right", true),
+                             *const frameNode = Reference("Frame", true);
+  Instance("Left.1", leftNode, root), Instance("Right.1", rightNode, root);
+  Instance("Frame.1", Reference("Nut", false), leftNode);
+  Instance("Frame.2", frameNode, rightNode);
+  Instance("Pin.1", Reference("Bolt", false), frameNode);
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK);
+  EXPECT_EQ(line.Dump(),
+            "Line\n  Left.1\n    Frame.1 (Nut)\n  Right.1\n    Frame.2\n      Pin.1 (Bolt)\n");
+}
+
 TEST_F(Graph, ADecoderThatThrowsLeavesThePartNumbers) {
   const KIVIProduct_var seal = line.Add(line.Root(), "Seal");
   Instance("Seal.1", Reference("Trouble", /*build=*/false, /*load=*/false), root);
