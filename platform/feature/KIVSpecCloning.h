@@ -94,7 +94,9 @@ class KIVSpecSuccession {
   /// For a component that the user cuts, and may paste again. `clone` is the predecessor's clone in
   /// the clipboard. Beside it, this keeps what the copies of the predecessor have; after a paste,
   /// PassOn hands that to the pasted feature. The clone and the pasted feature may be made from a
-  /// clone of the predecessor's reference, rather than from that reference.
+  /// clone of the predecessor's reference, rather than from that reference. The predecessor can
+  /// also be such a reference, which goes with its last component: then this keeps what points at
+  /// it.
   static std::unique_ptr<const KIVSpecSuccession> Keep(KIVISpecObject* predecessor,
                                                        KIVISpecObject* clone,
                                                        const KIVListValKIVISpecAttrKey_var& left);

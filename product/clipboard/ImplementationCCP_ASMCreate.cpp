@@ -139,9 +139,23 @@ void CreateOnDuplicate(const KIVISpecObject_var& source, const KIVIProduct_var& 
 
 void NoteReferences(const Associations& associations) {
   ForEachPair(associations, [](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
-    if (copy && !source->GetFather() && !KIVPrdIsItARootProduct(source))
-      PrdLatestCopyAsNew().references.emplace_back(copy, PrdLasting(source));
+    if (!copy || source->GetFather() || KIVPrdIsItARootProduct(source)) return;
+    PrdLatestCopyAsNew().references.push_back(
+        {copy, PrdLasting(source), KIVSpecSuccession::Keep(source, copy, {})});
   });
+}
+
+/// A part without a document of its own has gone with its last component, and is made anew here.
+/// What has pointed at the former one, or at something in it, points at the new one.
+void TakePlacesOfFormer(const Associations& associations, const KIVIContainer_var& container) {
+  for (const PrdCopyAsNew::Moved& moved : PrdLatestCopyAsNew().references) {
+    const KIVISpecObject_var pasted = associations.IsAssociatedTo(moved.clone);
+    if (!pasted || !moved.succession || moved.original.Present()) continue;
+    const auto succession = moved.succession->PassOn(pasted, /*asItWas=*/false);
+    if (PrdDocumentOf(moved.original.Former()) == PrdDocumentOf(container))
+      succession->TakeIdentity();
+    succession->TakePlaces();
+  }
 }
 
 /// The user cuts a product and pastes it into the same document. Some local references are still
@@ -151,12 +165,12 @@ class RemainingReferences {
  public:
   RemainingReferences(Associations& associations, const KIVIContainer_var& container)
       : m_associations(associations) {
-    for (const auto& [stored, reference] : PrdLatestCopyAsNew().references) {
-      const KIVISpecObject_var original = reference.Present();
+    for (const PrdCopyAsNew::Moved& moved : PrdLatestCopyAsNew().references) {
+      const KIVISpecObject_var original = moved.original.Present();
       const bool isInUse =
           original && (!original->Answers<KIVIProduct>() || original->GetNumberOfInstances() > 0);
       if (isInUse && original->GetFeatContainer() == container) {
-        PrdMapBelongings(stored, original, associations);
+        PrdMapBelongings(moved.clone, original, associations);
       }
     }
     ForEachPair(associations,
@@ -174,12 +188,12 @@ class RemainingReferences {
   RemainingReferences(const RemainingReferences&) = delete;
   RemainingReferences& operator=(const RemainingReferences&) = delete;
 
- private:
   bool HasStayed(KIVISpecObject_var source) const {
     while (source && !m_kept.contains(source)) source = source->GetFather();
     return source != nullptr;
   }
 
+ private:
   Associations& m_associations;
   std::unordered_set<KIVISpecObject_var> m_kept;
 };
@@ -216,15 +230,14 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
     int mapped = 0;
     if (copy && !copy->GetFather()) KIVSpecMapComponents(source, copy, associations, mapped);
   });
-  if (!isPaste && PrdLatestCopyAsNew().isMove) NoteReferences(associations);
   // Makes the copies point at each other in place of the originals. This cannot wait for Update:
   // the new references are shown before it.
-  ForEachPair(associations, [&](const KIVISpecObject_var&, const KIVISpecObject_var& copy) {
+  ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
     if (!copy || !IsStored(copy)) return;
     KIVSpecReaim(copy, [&](KIVISpecObject* target) -> KIVISpecObject_var {
       return associations.IsAssociatedTo(target);
     });
-    if (!isPaste) return;
+    if (!isPaste || remaining->HasStayed(source)) return;
     if (copy->Answers<KIVIProduct>()) {
       // A component without a father is logged when it is made (ObjectCCP_ASM::Create). The copy of
       // a father brings those below it, for which nobody calls Create.
@@ -233,6 +246,9 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
       LogCreationOfCopy(copy);
     }
   });
+  if (PrdLatestCopyAsNew().isMove) {
+    isPaste ? TakePlacesOfFormer(associations, container) : NoteReferences(associations);
+  }
   return created + 1;
 }
 

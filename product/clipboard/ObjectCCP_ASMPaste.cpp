@@ -266,8 +266,7 @@ class Placement {
     // Providers of applications may have data for every product, so the copies (KIVSpecCopies) of
     // all products below are made. The module's own provider has data only for those that exist.
     const bool hasOwnAlone = ListCopyDataProviders(PrdDocumentOf(product)).size() <= 1;
-    const PrdObjects below =
-        hasOwnAlone ? PrdListPresentBelow(product, /*includeInactive=*/true) : PrdAllBelow(product);
+    const PrdObjects below = hasOwnAlone ? PrdListPresentBelow(product) : PrdAllBelow(product);
     for (int i = below.Size(); i >= 1; --i) {
       const KIVIProduct_var child = below[i];
       const bool isOwn =

@@ -2,10 +2,11 @@
 
 // Data that one call of the clipboard engine leaves for the next.
 
-#include <utility>
+#include <memory>
 #include <vector>
 
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCloning.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdLasting.h"
 
@@ -18,9 +19,14 @@ struct PrdCopyAsNew {
   /// The user has cut the last instance of a local reference. The clipboard can then only be pasted
   /// as new references. References in other documents are still shared, as after any other cut.
   bool isMove = false;
-  /// For a move: each local reference in the clipboard, and each shape or constraint that belongs
-  /// to one, with the original from which it was cloned.
-  std::vector<std::pair<KIVISpecObject_var, PrdLasting<KIVISpecObject>>> references = {};
+  /// For a move: a local reference in the clipboard, or a shape or constraint that belongs to one.
+  struct Moved {
+    KIVISpecObject_var clone;
+    PrdLasting<KIVISpecObject> original;
+    /// Hands what has pointed at the original to the first one that a paste makes of it.
+    std::shared_ptr<const KIVSpecSuccession> succession;
+  };
+  std::vector<Moved> references = {};
 };
 PrdCopyAsNew& PrdLatestCopyAsNew();
 /// Whether a paste in this format duplicates the documents whose root products were copied.

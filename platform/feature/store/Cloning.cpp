@@ -145,10 +145,12 @@ class Cloner {
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
   /// Call this when `to` is made from a clone of the reference of `from`. For a copy of an element
-  /// below `from`, the function `Same` then finds the copy of that element's clone below `to`.
-  void MatchReferences(const Feature& from, const Feature& to) {
-    Feature *const original = from.reference, *const clone = to.reference;
-    if (!original || !clone || original == clone) return;
+  /// below `from`, the function `Same` then finds the copy of that element's clone below `to`. Of
+  /// two references, `to` is itself the clone.
+  void MatchReferences(Feature& from, Feature& to) {
+    Feature* const original = from.reference ? from.reference : &from;
+    Feature* const clone = to.reference ? to.reference : &to;
+    if (original == clone || !from.reference != !to.reference) return;
     // Kept for the next call: callers mostly pass the instances of one reference one after the
     // other.
     std::weak_ptr<const Matches>& latest = KIVSessionState<LatestMatches>().matches;
@@ -673,13 +675,15 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
   std::unique_ptr<State> state(new State{Cloner(left), former->id, keeper, {}});
   state->cloner.MatchReferences(*former, *keeper);
   state->NoteEntriesInto(*former, *keeper, home);
-  Cloner all;
-  all.MatchReferences(*former, *keeper);
-  state->original = &all.Clone(*former, former->reference, keeper->reference, *home);
-  state->CloneCopiesOf(*former, *keeper, home);
-  State::Reaim(state->cloner, *former, keeper);
-  State::Reaim(all, *former, state->original);
-  World::Get().idsInClipboard.insert(former->id);
+  if (former->reference) {
+    Cloner all;
+    all.MatchReferences(*former, *keeper);
+    state->original = &all.Clone(*former, former->reference, keeper->reference, *home);
+    state->CloneCopiesOf(*former, *keeper, home);
+    State::Reaim(state->cloner, *former, keeper);
+    State::Reaim(all, *former, state->original);
+    World::Get().idsInClipboard.insert(former->id);
+  }
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
 }
 
@@ -756,7 +760,8 @@ void KIVSpecSuccession::TakePlaces() const {
   for (const State::Entry& entry : m_state->entries) State::Redirect(entry);
   std::set<KIVFeatureId> identities{m_state->id};
   for (const auto& [former, present] : m_state->identities) identities.insert(former);
-  ReattachCopiesThatAwait(identities);
+  // What assemblies above have said of the inside of a component waits until that is in its place.
+  if (m_state->successor->father) ReattachCopiesThatAwait(identities);
   FollowLooseLinks();
   for (const State::Entry& entry : m_state->entries) State::GoOnWatching(entry);
 }

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <set>
 #include <vector>
 
 #include "platform/document/KIVDocumentServices.h"
@@ -159,6 +160,31 @@ TEST_F(Clipboard, WhatPointsAtAComponentPointsAtWhatComesInItsPlace) {
   expect({"Pump.1", "", "Frame.1", "Leg.2"});  // the frame has no bolt
   line.Undo();
   expect(all);
+}
+
+TEST_F(Clipboard, DataManagementHearsOfEachComponentThatAPasteMakes) {
+  const KIVIProduct_var leg = line.Find("Frame.1/Leg.1")->GetReferenceProduct();
+  application.Do([&] {
+    line.Add(leg, "Foot");
+    line.Add(line.Root(), leg);  // so the leg stays, with its foot
+  });
+  RecordingDataManager manager;
+  const auto madeByPaste = [&](const char* format) {
+    (void)manager.Take();
+    Must(TryPaste(line.Root(), format));
+    std::set<std::string> components;
+    for (const auto& entry : manager.Take()) {
+      const KIVIProduct_var product(entry.object);
+      const bool isComponent = product && product->GetFatherProduct();
+      if (entry.operation == "creation" && isComponent) components.insert(NameOf(product));
+    }
+    return components;
+  };
+  Must(KIVSpecClipboard::Cut({line.Find("Frame.1")}));
+  EXPECT_EQ(madeByPaste(nullptr), (std::set<std::string>{"Bolt.1", "Frame.1", "Leg.1", "Leg.2"}));
+  Must(KIVSpecClipboard::Copy({line.Find("Frame.1")}));
+  EXPECT_EQ(madeByPaste(kAsNew),
+            (std::set<std::string>{"Bolt.1", "Copy (1) of Frame.1", "Foot.1", "Leg.1", "Leg.2"}));
 }
 
 TEST_F(Clipboard, AnExtensionThatIsCutAlongIsThereOnceAndPointsAtThePastedComponent) {

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "platform/document/KIVDocument.h"
@@ -36,6 +37,7 @@
 #include "product/interfaces/KIVIObjectCacheAccess.h"
 #include "product/interfaces/KIVIPrdCCPProvider.h"
 #include "product/interfaces/KIVIPrdDiscipline.h"
+#include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIPrdReferenceDocStatus.h"
@@ -70,13 +72,13 @@ class Guard final : public KIVICCPProvider {
 KIV_DEFINE_CLASS(Guard, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVICCPProvider, Guard)
 
-/// A provider that forbids the removal of one object, and has no opinion of others.
+/// A provider that forbids the removal of one object, and fails for all others.
 class Veto final : public KIVIPrdDeleteProvider {
   KIV_CLASS(Veto)
 
  public:
   HRESULT MayRemove(KIVBaseUnknown* object, unsigned char& may) override {
-    if (object->GetImpl() != guarded) return E_NOTIMPL;
+    if (object->GetImpl() != guarded) return E_FAIL;
     may = 0;
     return KIVError::KIVSetLastError(KIVNew<KIVInputError>("Released", "None"));
   }
@@ -99,7 +101,8 @@ class Hosting final : public KIVIPDMPersistency {
 KIV_DEFINE_CLASS(Hosting, KIVBaseUnknown, KIVCodeExtension, "KIVDocument")
 KIV_TIE(KIVIPDMPersistency, Hosting)
 
-/// A copy-data provider that fails to record, in all formats or in one.
+/// A copy-data provider that fails to record, in all formats or in one. For the others it notes the
+/// products.
 class Failing final : public KIVIPrdCCPProvider {
   KIV_CLASS(Failing)
   using Format = const KIVFormat*;
@@ -111,14 +114,22 @@ class Failing final : public KIVIPrdCCPProvider {
   unsigned char IsCollectOpen(Format) override { return m_levels > 0; }
   HRESULT OpenCollect(Format, int*) override { return ++m_levels, S_OK; }
   HRESULT CloseCollect(Format, int) override { return --m_levels, S_OK; }
-  HRESULT ExtractApplicativeData(Format format, Object, int) override {
-    if (m_format && !format->IsNamed(m_format)) return S_OK;
+  HRESULT ExtractApplicativeData(Format format, Object product, int) override {
+    if (m_format && !format->IsNamed(m_format)) {
+      return recorded.insert(NameOf(KIVIProduct_var(product))), S_OK;
+    }
     KIVNew<KIVInternalError>("NoRecord", "Test")->raise();
     return E_FAIL;
   }
   HRESULT SetClone(Format, Object, Object, StepEnum) override { return S_FALSE; }
-  HRESULT PasteApplicativeData(Format, Object, Object) override { return S_FALSE; }
+  HRESULT PasteApplicativeData(Format, Object product, Object) override {
+    // Connections are given back, too.
+    if (const KIVIProduct_var component{product}) pasted.insert(NameOf(component));
+    return S_OK;
+  }
   HRESULT IsThereARecordForMe(Format, KIVBaseUnknown*, StepEnum) override { return S_FALSE; }
+
+  std::set<std::string> recorded, pasted;
 
  private:
   const char* const m_format;
@@ -402,6 +413,18 @@ TEST_F(Hinge, ExtensionsComeAlongIntoAnotherDocument) {
   EXPECT_TRUE(ends(plant.Find("Hinge.1"))[0]->IsExtensionActive("ASMVIEW", "Own"));
   EXPECT_TRUE(ends(plant.Find("Hinge.1"))[1]->IsExtensionActive("ASMVIEW", "Shared"));
   EXPECT_EQ(line.Document(), nullptr) << "nothing points at the original";
+}
+
+TEST_F(Hinge, AnApplicationKeepsItsDataOfASwitchedOffComponent) {
+  const auto provider = KIVNew<Failing>("in no format");
+  for (const TestAssembly& each : {line, plant}) {
+    Must(KIVIProviders_var(each.Document())->AddProvider(IID_KIVIPrdCCPProvider, provider));
+  }
+  application.Do([&] { Must(KIVIPrdGhost_var(FindBelow(hinge, "Plate.1"))->Deactivate()); });
+  Must(KIVSpecClipboard::Cut({hinge}));
+  EXPECT_TRUE(provider->recorded.contains("Plate.1"));
+  Must(KIVSpecClipboard::Paste(plant.Root(), nullptr, pasted));
+  EXPECT_TRUE(provider->pasted.contains("Plate.1"));
 }
 
 TEST_F(Hinge, AnErrorWhileRecordingLeavesNoCollectOpenAndTheClipboardAsItWas) {

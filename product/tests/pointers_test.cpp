@@ -1,0 +1,170 @@
+// What becomes of the pointers that an application stores, when the user moves what they lead to.
+// The table in docs/extending.md shows the same.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <optional>
+
+#include "platform/document/KIVDocumentServices.h"
+#include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVISpecAttribute.h"
+#include "platform/testing/TemporaryFolder.h"
+#include "product/clipboard/tests/Pasting.h"
+#include "product/interfaces/KIVIPrdGhost.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
+#include "product/testing/TestAssembly.h"
+
+namespace {
+
+/// A line with a pump, which has a document of its own or lies in that of the line. The line, the
+/// plant above it and an unrelated document point at the component, at a bolt in it, at its part,
+/// and at the bolt there.
+struct Site {
+  explicit Site(bool hasDocument) {
+    if (hasDocument) pump.emplace("Pump");
+    pump ? line.Add(line.Root(), *pump) : line.Add(line.Root(), "Pump");
+    line.Add(line.Find("Pump.1")->GetReferenceProduct(), bolt);
+    line.Add(line.Root(), "Frame");
+    motor.Add(motor.Root(), bolt);
+    plant.Add(plant.Root(), line);
+    for (const TestAssembly* const holder : {&line, &notes, &plant}) {
+      const KIVIProduct_var component =
+          holder == &plant ? plant.Find("Line.1/Pump.1") : line.Find("Pump.1");
+      const KIVIProduct_var part = component->GetReferenceProduct();
+      const KIVIProduct_var targets[] = {component, FindBelow(component, "Bolt.1"), part,
+                                         FindBelow(part, "Bolt.1")};
+      const KIVISpecObject_var root(holder->Root());
+      for (int i = 0; i < 4; ++i) {
+        KIVISpecAttrKey* const key = root->AddAttribute(kNames[i], tk_component, 0)->GetKey();
+        Must(KIVISpecAttrAccess_var(root)->SetSpecObject(key, KIVISpecObject_var(targets[i])));
+      }
+    }
+  }
+  ~Site() { CloseAllDocuments(); }
+
+  /// What the pointers of a document lead to, each as the way from the top of its target.
+  static std::vector<std::string> Seen(const TestAssembly& holder) {
+    const KIVISpecAttrAccess_var root(holder.Root());
+    std::vector<std::string> seen;
+    for (const char* const name : kNames) {
+      std::string& way = seen.emplace_back();
+      KIVIProduct_var target = root->GetSpecObject(root->GetAttrKey(name));
+      for (; target; target = target->GetFatherProduct()) {
+        way = NameOf(target) + (way.empty() ? "" : "/") + way;
+      }
+    }
+    return seen;
+  }
+
+  void Expect(bool component, bool inComponent, bool part) const {
+    const auto all = [&](const std::string& top) {
+      return std::vector<std::string>{component ? top + "/Pump.1" : "",
+                                      inComponent ? top + "/Pump.1/Bolt.1" : "", part ? "Pump" : "",
+                                      part ? "Pump/Bolt.1" : ""};
+    };
+    EXPECT_EQ(Seen(line), all("Line")) << "from the same document";
+    EXPECT_EQ(Seen(notes), all("Line")) << "from another document";
+    EXPECT_EQ(Seen(plant), all("Plant/Line.1")) << "from an assembly above";
+  }
+
+  /// Saves and closes all, and opens it again.
+  void Reopen() const {
+    notes.Save(folder);
+    plant.Reopen(folder);
+    (void)TestAssembly::Open(notes.Path());
+  }
+
+  static constexpr const char* kNames[] = {"Component", "InComponent", "Part", "InPart"};
+  TemporaryFolder folder;
+  TestPart bolt{"Bolt"};
+  TestAssembly line{"Line"}, motor{"Motor"}, notes{"Notes"}, plant{"Plant"};
+  std::optional<TestAssembly> pump;
+};
+
+KIVIProduct_var Pump(const Site& site) { return site.line.Find("Pump.1"); }
+
+void CutAndPaste(const Site& site, const KIVIProduct_var& target) {
+  Must(KIVSpecClipboard::Cut({Pump(site)}));
+  Must(TryPaste(target));
+}
+
+void Replace(const Site& site, const KIVIProduct_var& part) {
+  KIVIProduct_var successor;
+  ASSERT_TRUE(site.line.Root()->ReplaceProduct(Pump(site), part, successor));
+}
+
+TEST(Pointers, FollowWhatTheyLeadTo) {
+  enum Part { Inside = 1, Document = 2, Both = 3 };
+  const struct {
+    const char* command;
+    std::function<void(const Site&)> run;
+    bool component, inComponent;  ///< Whether pointers at these still lead to what stands there.
+    Part part;                    ///< The parts at which pointers still lead to theirs.
+    int steps = 1;                ///< Of undo. Those that are not 1 are commands of their own.
+    Part tried = Both;
+  } cases[] = {
+      {"move", [](auto& s) { Place(Pump(s), 1, 2, 3); }, true, true, Both},
+      {"switch off", [](auto& s) { Must(KIVIPrdGhost_var(Pump(s))->Deactivate()); }, true, true,
+       Both},
+      {"paste a copy as new",
+       [](auto& s) {
+         Must(KIVSpecClipboard::Copy({Pump(s)}));
+         Must(TryPaste(s.line.Root(), kAsNew));
+       },
+       true, true, Both},
+      {"give it a document",
+       [](auto& s) {
+         KIVIProduct_var root;
+         Must(KIVIPrdReferenceDocStatus_var(Pump(s))->Externalize(root));
+       },
+       true, true, Both, 1, Inside},
+      {"cut, and paste back", [](auto& s) { CutAndPaste(s, s.line.Root()); }, true, true, Both, 2},
+      {"cut, and paste back after a reopen",
+       [](auto& s) {
+         Must(KIVSpecClipboard::Cut({Pump(s)}));
+         s.Reopen();
+         Must(TryPaste(s.line.Root()));
+       },
+       true, true, Both, 0},
+      {"cut, and paste elsewhere", [](auto& s) { CutAndPaste(s, s.line.Find("Frame.1")); }, false,
+       false, Both, 2},
+      {"cut, and paste into another document", [](auto& s) { CutAndPaste(s, s.motor.Root()); },
+       false, false, Both, 2},
+      {"replace by another part", [](auto& s) { Replace(s, s.motor.Root()); }, true, false,
+       Document},
+      {"replace by another version",
+       [](auto& s) {
+         const KIVUnicodeString file = s.folder.File("Pump B.KIVProduct");
+         Must(KIVDocumentServices::SaveCopy(s.pump->Document(), file));
+         const TestAssembly version = TestAssembly::Open(file);
+         version.Root()->SetPartNumber("Pump B");
+         Replace(s, version.Root());
+       },
+       true, true, Both, 1, Document},
+      {"delete", [](auto& s) { Must(KIVSpecClipboard::Delete({Pump(s)})); }, false, false,
+       Document},
+  };
+  TestApplication application;
+  for (const auto& c : cases) {
+    for (const Part part : {Inside, Document}) {
+      if (!(c.tried & part)) continue;
+      SCOPED_TRACE(std::string(c.command) + (part == Document ? ", with a document" : ""));
+      std::optional<Site> made;
+      application.Do([&] { made.emplace(part == Document); });
+      const Site& site = *made;
+      const auto expect = [&] { site.Expect(c.component, c.inComponent, c.part & part); };
+      site.Expect(true, true, true);
+      c.steps == 1 ? application.Do([&] { c.run(site); }) : c.run(site);
+      expect();
+      for (int i = 0; i < c.steps; ++i) site.line.Undo();
+      if (c.steps > 0) site.Expect(true, true, true);
+      for (int i = 0; i < c.steps; ++i) site.line.Redo();
+      expect();
+      site.Reopen();
+      expect();
+    }
+  }
+}
+
+}  // namespace
