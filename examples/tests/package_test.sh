@@ -21,6 +21,9 @@ grep -q '^  \. From Acme ' printed
 test "$(extension/joint | xargs)" = "25 35 25 45 45 145"
 test "$(extension/cable)" = "Supply Battery.1:1 Rear lamp:1"
 test "$(extension/bracket | xargs)" = "20 30 40"   # as high as the pump, once more, and moved
+# As placed, moved, without its pump, and with that again.
+test "$(extension/distance | grep -Eo 'Distance [0-9]+|. triangles' | xargs)" = \
+  "Distance 100 1 triangles Distance 150 1 triangles 0 triangles Distance 150 1 triangles"
 
 extension/import | tee printed
 grep -Eq "^! 4 +! M8/20 +! Hex bolt +! Acme +!" printed
