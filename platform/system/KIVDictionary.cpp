@@ -1,7 +1,10 @@
 #include "platform/system/KIVDictionary.h"
 
+#include <dlfcn.h>
+
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 #include "platform/system/KIVLog.h"
 
@@ -46,6 +49,11 @@ TypeList RankedExtensions(const Type& type) {
     waiting.erase(next);
   }
   return ranked;
+}
+
+const void* LibraryOf(CastFunction code) {
+  Dl_info info{};
+  return dladdr(reinterpret_cast<void*>(code), &info) ? info.dli_fbase : nullptr;
 }
 
 /// The class to make in place of a data extension: one that derives from it, if the type has one,
@@ -188,6 +196,7 @@ void Dictionary::Resolve(Type& type) {
   TypeList allRanked;
   for (const Type* ancestor : type.lineage) {
     const TypeList& ranked = rankedByAncestor.emplace_back(RankedExtensions(*ancestor));
+    TellOfUnasked(*ancestor, ranked);
     allRanked.insert(allRanked.end(), ranked.begin(), ranked.end());
   }
 
@@ -200,6 +209,28 @@ void Dictionary::Resolve(Type& type) {
   }
   type.isResolved = true;
   m_resolved.push_back(&type);
+}
+
+/// Of two classes that answer an interface for one type without a condition, only the first is ever
+/// asked. Within a library somebody has meant that. Of two libraries neither knows.
+void Dictionary::TellOfUnasked(const Type& type, const TypeList& ranked) {
+  std::map<const Type*, std::pair<const Type*, CastFunction>> asked;
+  for (const Type* extension : ranked) {
+    for (const TieRow& tie : extension->ties) {
+      if (tie.isInherited || tie.condition) continue;
+      const auto& [first, cast] =
+          asked.try_emplace(tie.interface, extension, tie.cast).first->second;
+      if (first == extension || DerivesFrom(first, extension) ||
+          LibraryOf(cast) == LibraryOf(tie.cast) ||
+          !m_unasked.emplace(tie.interface, extension).second) {
+        continue;
+      }
+      KIVSysLogAbend(("Two libraries answer " + tie.interface->m_name + " for " + type.m_name +
+                      ". The class " + first->m_name + " is asked, and " + extension->m_name +
+                      " never is.")
+                         .c_str());
+    }
+  }
 }
 
 /// Lets `type` answer the interfaces to which the class `tied` is tied, and their base interfaces.

@@ -4,6 +4,7 @@
 // from it which class answers which interface.
 
 #include <deque>
+#include <set>
 #include <string_view>
 #include <vector>
 
@@ -154,6 +155,7 @@ class Dictionary {
   Type& Add(std::string_view name);
   void NumberExtension(const Type& extension);
   void Resolve(Type& type);
+  void TellOfUnasked(const Type& type, const std::vector<const Type*>& ranked);
   void AddAnswers(Type& type, const Type& tied, const Type* extension);
 
   static constexpr std::size_t kLateTypeLimit = 1 << 16;
@@ -166,6 +168,7 @@ class Dictionary {
   Index<std::string_view> m_byName;
   Index<IID> m_byIdentity;
   std::vector<Type*> m_resolved;
+  std::set<std::pair<const Type*, const Type*>> m_unasked;  ///< Told: an interface, and a class.
   Type* m_root;
   unsigned m_interfaceCount = 0;
   unsigned m_lateTypeCount = 0;

@@ -26,7 +26,9 @@ TEST(PlugIns, WorkTogetherThoughTheyUseTheSameNames) {
             const auto works = reinterpret_cast<bool (*)(KIVIProduct*)>(dlsym(library, "Works"));
             EXPECT_TRUE(works(part.Root()));
           }
-          EXPECT_THAT(KIVGetLog(), testing::Contains(testing::HasSubstr("start-up RESULT")));
+          for (const char* const told : {"start-up RESULT", "answer KIVIBuild for ASMPRODUCT"}) {
+            EXPECT_THAT(KIVGetLog(), testing::Contains(testing::HasSubstr(told)));
+          }
         }));
       }
     }

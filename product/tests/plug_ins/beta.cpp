@@ -1,5 +1,6 @@
 // A plug-in that shares all its names with acme.cpp, but neither operations nor data.
 
+#include "platform/feature/KIVIBuild.h"
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "product/KIVProductStructure.h"
 
@@ -36,6 +37,15 @@ class Guard final : public KIVIPrdPartNumberProvider {
 };
 KIV_DEFINE_CLASS(Guard, KIVBaseUnknown, KIVImplementation)
 KIV_TIE(KIVIPrdPartNumberProvider, Guard)
+
+class Lock final : public KIVIBuild {
+  KIV_CLASS(Lock)
+
+ public:
+  int Build() override { return 0; }
+};
+KIV_DEFINE_CLASS(Lock, KIVBaseUnknown, KIVCodeExtension, "ASMPRODUCT")
+KIV_TIE(KIVIBuild, Lock)
 
 extern "C" bool Works(KIVIProduct* product) {
   (void)KIVDefineCatalog("Beta.feat", "startup RESULT\n  Thickness double");
