@@ -204,6 +204,7 @@ void KIVProductExt::ConnectWhole(KIVNotification* total, unsigned char redraw) {
     PrdDrawAnewWhenBlank(this);
     return;
   }
+  TurnFromPictureToPart();  // else both would be drawn
   ReinitShapeActivation();
   const KIVIRedrawEvent_var node(this);
   node->Refresh();

@@ -339,6 +339,16 @@ TEST_F(Cache, APartThatWasLetGoIsInTheNextWindowAlsoOnceTheCacheIsOff) {
   EXPECT_EQ(Shown(line.Root()).Shapes(), "7 design, 0 cache");
 }
 
+TEST_F(Cache, AnAssemblyThatIsConnectedAnewShowsEachPartInPlaceOfItsPicture) {
+  OpenWithCache();
+  const Shown view(line.Root());
+  Must(Switch(line.Root(), "ProdMode"));
+  const KIVIProductInSession_var assembly = line.Find("Pump.1");
+  assembly->ConnectAndVisualize(KIVNew<KIVPrdTotalNotification>(assembly), /*redraw=*/1,
+                                /*allInstances=*/0);
+  EXPECT_EQ(view.Shapes(), "0 design, 7 cache");
+}
+
 TEST_F(Cache, AQuestionInTheMiddleOfAnUnloadLeavesNoHole) {
   const std::function<void()> unloads[] = {
       [&] { Must(Switch(line.Root(), "VisuMode")); },
