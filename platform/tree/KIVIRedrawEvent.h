@@ -3,8 +3,7 @@
 #include "platform/system/KIVBaseUnknown.h"
 
 /// Asks every tree to draw the nodes of an object again; answered by all features, containers and
-/// documents. A call only marks the nodes. They are drawn once, at the end of the transaction or
-/// when somebody reads the tree.
+/// documents. A call only marks the nodes. They are drawn once, when somebody next reads the tree.
 KIV_INTERFACE(KIVIRedrawEvent, "")
 class KIVIRedrawEvent : public virtual KIVBaseUnknown {
  public:

@@ -71,8 +71,7 @@ class KIVNavigNode final : public KIVIGraphNode {
 };
 
 /// Calls code that others have written for a node. When it throws, the error is logged and the
-/// result is false: a tree is drawn at the end of a command, and neither the command nor the other
-/// nodes must suffer.
+/// result is false: neither the other nodes nor who reads the tree must suffer.
 bool KIVAskForNode(const std::function<void()>& ask);
 
 /// The text for the node of an object; empty when the object gives none.

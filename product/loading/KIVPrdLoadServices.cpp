@@ -356,18 +356,13 @@ class Loader {
   }
 
   /// Whether the document was loaded before this request. The set is filled at the first call.
-  /// Loading a part never calls this, since a part has no components.
   bool WasPresent(KIVDocument* document) {
     if (m_present.empty()) m_present.insert(m_before.begin(), m_before.end());
     return m_present.contains(document);
   }
 
   /// Whether this request has opened any document. Else there is nothing to draw or to tell.
-  bool HasBroughtAny() {
-    const KIVListPtrKIVDocument now = KIVSession::GetPtrSession()->GetDocuments();
-    return std::any_of(now.begin(), now.end(),
-                       [this](KIVDocument* document) { return !WasPresent(document); });
-  }
+  bool HasBroughtAny() const { return KIVSession::GetPtrSession()->GetDocuments() != m_before; }
 
   bool IsRefused(const KIVIProduct_var& product) const {
     if (!product || m_refused.empty()) return false;

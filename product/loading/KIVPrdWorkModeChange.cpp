@@ -279,7 +279,7 @@ class WorkModeChange {
       // Components may only keep a picture that shows the present state of the part. Somebody else
       // may have saved the part since they were drawn.
       const KIVDocument* const picture = m_mode != kPrdBRepMode ? PictureOf(*reference) : nullptr;
-      const bool isDrawn = PrdArrivals::IsDrawn(*reference);  // by the load
+      const bool isDrawn = IsToDesign() && PrdArrivals::IsDrawn(*reference);  // by the load
       const auto visit = [&](const KIVBaseUnknown_var& place) {
         if (place->IsNull()) return;
         m_places.Append(place);
