@@ -5,6 +5,7 @@
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVIDocId.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/KIVILoadMode.h"
 #include "platform/document/KIVIReporter.h"
 #include "platform/document/KIVSession.h"
 #include "platform/feature/KIVISpecObject.h"
@@ -32,6 +33,7 @@
 #include "product/loading/KIVPrdPrivateServicesUI.h"
 #include "product/loading/PrdModeChangeVisitors.h"
 #include "product/loading/PrdPictures.h"
+#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
@@ -47,6 +49,15 @@ void TellOfLostUndo() {
   const KIVError_var error = PrdNewError("ProductERR_935");
   error->SetInformationOnErrorType(KIVErrorTypeInformation);
   (void)KIVIReporter_var(KIVSession::GetPtrSession())->Report("", error);
+}
+
+/// Whether the part of the component is only there to be read, so that its picture will do.
+bool IsWellShownByPicture(const KIVIProduct_var& component) {
+  if (!PrdShowsPicture(component)) return false;
+  const KIVIProduct_var reference = component->GetReferenceProduct();
+  const KIVILoadMode_var part(reference ? PrdDocumentOf(reference) : nullptr);
+  KIVUnicodeString mode;
+  return part && SUCCEEDED(part->GetLoadMode(mode)) && mode == kPrdProdMode;
 }
 
 }  // namespace
@@ -213,7 +224,7 @@ void PrdShowComponentsAnew(const KIVListValKIVBaseUnknown_var& components) {
   for (int position = components.Size(); position >= 1; --position) {
     const KIVIProduct_var component(components[position]);
     if (!component || component->IsNull()) continue;
-    if (PrdKeepsPicture(component)) {
+    if (IsWellShownByPicture(component)) {
       PrdRedraw(component);
       PrdTellOfKeptPictures({component}, /*hasCome=*/true);
       continue;

@@ -2,7 +2,6 @@
 
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVIDocId.h"
-#include "platform/document/KIVILoadMode.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
@@ -16,7 +15,6 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
-#include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -47,14 +45,6 @@ bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file) 
   const KIV3DBagRep_var drawn = view ? view->GiveRep() : nullptr;
   return drawn && drawn->GetNbChildren() > 0 &&  // else its file was missing
          (!file || drawn->GetChild(1)->GetModelObject() == file->GetImpl());
-}
-
-bool PrdKeepsPicture(const KIVIProduct_var& component) {
-  if (!PrdShowsPicture(component)) return false;
-  const KIVIProduct_var reference = component->GetReferenceProduct();
-  const KIVILoadMode_var part(reference ? PrdDocumentOf(reference) : nullptr);
-  KIVUnicodeString mode;
-  return part && SUCCEEDED(part->GetLoadMode(mode)) && mode == kPrdProdMode;
 }
 
 bool PrdHasKeptPicture(const KIVIProduct_var& component) {

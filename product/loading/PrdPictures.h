@@ -17,10 +17,8 @@ KIV_DECLARE(KIVISpecObject)
 /// shape. With `file`, the document of a visualization file, answers false for a component that is
 /// drawn from another file, such as one made from an older version of the part.
 bool PrdShowsPicture(const KIVIProduct_var& component, const KIVDocument* file = nullptr);
-/// PrdShowsPicture, for a component whose part is loaded in "ProdMode".
-bool PrdKeepsPicture(const KIVIProduct_var& component);
-/// Whether the component has kept its picture since its part was loaded. Costs less than
-/// PrdKeepsPicture, which decides that at the load.
+/// Whether the component has not turned from the picture to the part. Costs less than
+/// PrdShowsPicture, and is also true when the file of the picture is missing.
 bool PrdHasKeptPicture(const KIVIProduct_var& component);
 
 /// Finds out which places of a part differ from its picture. Call it before the part comes or goes.
