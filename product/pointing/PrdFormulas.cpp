@@ -331,7 +331,8 @@ KIV_TIE(KIVIOperandPlaces, PrdOperandPlaces)
 
 void PrdNoteOperandPlaces(const KIVDocument* document) {
   const KIVIContainer_var container = document->GetRootContainer("KIVIContainer");
-  if (!container) return;
+  // A copy may be saved of a document without changes, which stays so.
+  if (!container || !document->GetDirty()) return;
   const KIVSpecUnrecordedScope unrecorded;
   Surroundings surroundings;
   for (const KIVIOperandPlaces_var each : container->ListMembersHere("KIVIOperandPlaces")) {

@@ -21,7 +21,8 @@ class PrdFormulasOver {
 
   /// Call it when the component `successor` has taken the part's place. Changes only relations that
   /// see that place, and do not see the former part any more: in the nearest open assembly around
-  /// both the place and the relation.
+  /// both the place and the relation. They are out of date then, and stay so while the new part has
+  /// nothing of that name.
   void MoveTo(const KIVIProduct_var& successor) const;
 
  private:

@@ -8,6 +8,7 @@
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
+#include "platform/knowledge/KIVParmDictionary.h"
 #include "platform/system/KIVTime.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
@@ -49,7 +50,7 @@ struct Formulas : testing::Test {
     if (!load) load = made;
   }
 
-  static void Replace(const TestAssembly& father, const char* component, const TestPart& part) {
+  static void Replace(const TestAssembly& father, const char* component, const TestDocument& part) {
     KIVIAProduct_var successor;
     Must(KIVIAProducts_var(father.Root())
              ->ReplaceComponent(KIVIAProduct_var(father.Find(component)), part.Path(), 0,
@@ -129,6 +130,16 @@ TEST_F(Formulas, FindOutWhatHasReplacedTheirPartWhileTheyWereClosed) {
   EXPECT_EQ(Used(), kNext);
 }
 
+TEST_F(Formulas, FindTheirPartInANewSubAssembly) {
+  const TestAssembly next("Next");
+  Must(KIVIAProduct_var(next.Add(next.Root(), newer))->SetName("Shelf.1"));
+  next.Save(folder);
+  application.Do([&] { Replace(rack, "Frame.1", next); });
+  EXPECT_EQ(Used(), "100! Light! 100! Light! ");
+  Update();
+  EXPECT_EQ(Used(), kNext);
+}
+
 TEST_F(Formulas, StayWithAPartThatTheyStillSee) {
   const TestAssembly store("Store");
   store.Add(store.Root(), shelf);
@@ -148,6 +159,27 @@ TEST_F(Formulas, StayWithAPartThatTheyStillSee) {
   application.Do([&] { Replace(rack, "Shelf.1", newer); });
   Update();
   EXPECT_EQ(Used(), kNext);
+}
+
+TEST_F(Formulas, KnowAValueThatIsGoneInTheFile) {
+  const TestPart part("Part");
+  const KIVICkeParm_var width = KIVICkeParmFactory_var(part.Container())
+                                    ->Create(KIVParmDictionary::GetType("Integer"), "Width");
+  KIVIParmPublisher_var(part.Root())->Append(width);
+  part.Save(folder);
+  const std::string before = folder.Read("Part.KIVPart");
+  application.Do([&] { Must(width->Valuate(5)); });
+  application.Do([&] {
+    KIVIParmPublisher_var(rack.Root())
+        ->Append(KIVICkeParmFactory_var(rack.Container())->CreateRelation("W", {width}));
+  });
+  rack.Save(folder);
+  CloseAllDocuments();
+  folder.Write("Part.KIVPart", before);
+  TestAssembly::Open(rack.Path());
+  EXPECT_EQ(Used(), "100 Light ! 100 Light ");
+  Update();
+  EXPECT_EQ(Used(), "100 Light  100 Light ");
 }
 
 TEST_F(Formulas, StayOutOfDateUntilThePartHasWhatTheyUse) {
