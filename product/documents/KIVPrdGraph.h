@@ -195,7 +195,8 @@ class KIVPrdGraph {
   /// itself, at any depth.
   HRESULT Init(KIVIContainer* container, int mode, KIVIPrdGraphDecode*& decoder);
 
-  /// Builds the products. S_FALSE when some nodes failed; E_FAIL without Init.
+  /// Builds the products. E_FAIL without Init. S_FALSE when some nodes failed: these products are
+  /// missing, or as they were. Merge again, with Init and Open, once the reason is gone.
   HRESULT Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode* decoder);
 
  private:
