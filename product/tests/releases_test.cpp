@@ -103,7 +103,7 @@ void SaveProject(const TemporaryFolder& folder) {
     KIVIParmPublisher_var(press.Root())->Append(total);
   });
   const auto updateAll = [&] {
-    for (const TestDocument& document : std::vector<TestDocument>{ram, foot, frame, press}) {
+    for (const TestDocument& document : std::vector<TestDocument>{press, frame, foot, ram}) {
       for (const char* const sort :
            {"KIVIPrdContextInput", "KIVIPrdLink", "KIVIConnection", "KIVICkeRelation"}) {
         for (const KIVISpecObject_var each : document.Container()->ListMembersHere(sort)) {
