@@ -69,11 +69,16 @@ void Paint(const KIVIVisProperties_var& product, unsigned color) {
 }
 
 void SaveProject(const TemporaryFolder& folder) {
-  KIVSetClock([now = 1700000000LL]() mutable { return now += 10; });  // seconds
+  static long long now = 1700000000;  // seconds, which a command takes less than
+  KIVSetClock([] { return now; });
   TestApplication application;
+  const auto edit = [&](const std::function<void()>& work) {
+    application.Do(work);
+    now += 60;
+  };
   const TestAssembly press("Press"), frame("Frame");
   const TestPart ram("Ram"), foot("Foot");
-  application.Do([&] {
+  edit([&] {
     Publish(ram);
     const KIVIProduct_var inner = frame.Add(frame.Root(), ram);
     const KIVIPrdObjectPublisher_var publisher = frame.Root();
@@ -89,7 +94,7 @@ void SaveProject(const TemporaryFolder& folder) {
     Must(KIVIPrdGhost_var(press.Find("Foot.3"))->Deactivate());
     Must(KIVIPrdProperties_var(ram.Root())->SetNomenclature("Ram 100"));
   });
-  application.Do([&] {
+  edit([&] {
     Follow(foot, press.Find("Foot.1"), press.Find("Frame.1"));
     Must(Follow(foot, press.Find("Foot.1"), press.Find("Frame.2"))->UnsetContext());
     Join(press, "Frame.1/Ram.1", "Foot.1");
@@ -104,8 +109,7 @@ void SaveProject(const TemporaryFolder& folder) {
   });
   const auto updateAll = [&] {
     for (const TestDocument& document : std::vector<TestDocument>{press, frame, foot, ram}) {
-      for (const char* const sort :
-           {"KIVIPrdContextInput", "KIVIPrdLink", "KIVIConnection", "KIVICkeRelation"}) {
+      for (const char* const sort : {"KIVIPrdContextInput", "KIVIPrdLink", "KIVICkeRelation"}) {
         for (const KIVISpecObject_var each : document.Container()->ListMembersHere(sort)) {
           each->Update();
         }
@@ -113,18 +117,25 @@ void SaveProject(const TemporaryFolder& folder) {
       KIVISpecObject_var(document.Root())->Update();
     }
   };
-  application.Do(updateAll);
-  application.Do([&] {
-    Resize(ram, 35);
+  const auto solve = [&] {
+    for (const KIVISpecObject_var joint : ConnectionsOf(press.Root())) joint->Update();
+  };
+  edit([&] {
     updateAll();
+    solve();
   });
+  edit([&] {
+    Resize(ram, 35);
+    solve();
+  });
+  edit(updateAll);
   press.Save(folder);
 
   // The press learns of a new name only when it is opened.
   const KIVUnicodeString path = frame.Path();
   CloseAllDocuments();
   (void)TestAssembly::Open(path);
-  application.Do([&] { Must(frame.Find("Ram.1")->SetPrdInstanceName("Upper ram")); });
+  edit([&] { Must(frame.Find("Ram.1")->SetPrdInstanceName("Upper ram")); });
   Must(KIVDocumentServices::Save(frame.Document()));
   CloseAllDocuments();
 }
