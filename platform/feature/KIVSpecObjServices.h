@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <ctime>
 #include <string_view>
 
@@ -16,6 +17,9 @@ class KIVSpecObjServices {
   static bool IsMadeFrom(KIVISpecObject_var feature, const KIVISpecObject_var& original);
   /// Whether both were the same feature until somebody copied its document.
   static bool HaveOneOrigin(KIVISpecObject* a, KIVISpecObject* b);
+  /// A random number that the feature keeps, also in copies of its document. What an instance shows
+  /// of its reference has the number of the element there. 0 for what is no feature.
+  static std::uint32_t GetBirth(const KIVBaseUnknown* feature);
   /// Whether the feature or, for an extension, its base may have a value of its own for the
   /// attribute. Faster than reading the value by name, which goes through the chain of references.
   static bool MayHaveOwnValue(const KIVBaseUnknown* feature, std::string_view attribute);

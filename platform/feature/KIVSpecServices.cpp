@@ -102,6 +102,11 @@ bool KIVSpecObjServices::HaveOneOrigin(KIVISpecObject* a, KIVISpecObject* b) {
   return first && second && first->id == second->id;
 }
 
+std::uint32_t KIVSpecObjServices::GetBirth(const KIVBaseUnknown* object) {
+  const Feature* const feature = AsFeature(object);
+  return feature ? feature->Origin().birth : 0;
+}
+
 bool KIVSpecObjServices::MayHaveOwnValue(const KIVBaseUnknown* object, std::string_view attribute) {
   const Feature* const feature = AsLiveFeature(object);
   if (!feature) return false;

@@ -30,6 +30,7 @@
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/PrdMissingNames.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/pointing/PrdSeenStamps.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
 /// Tells data management of a publication that a connector family uses, but that its publisher does
@@ -389,36 +390,33 @@ void KIVConnectionExt::FinishEdit() {
 
 namespace {
 
-constexpr const char* kStamps = "_ModifiersTS";
-constexpr int kOutOfReach = -1;
-
 bool HasNoTarget(const KIVISpecAttrAccess_var& connector) {
   return connector && !connector->HasValue(kPrdKeys.CONNECTOR_ShapeConnector) &&
          !connector->HasValue(kPrdKeys.CONNECTOR_TechnoLinkAttr);
 }
 
-/// The update stamp of the face at which the connector points. A component as a whole has none: a
-/// connection does not go out of date when the component moves.
-int StampOfFace(const KIVIConnector_var& connector) {
+/// The stamp of the face at which the connector points. A component as a whole has none: a
+/// connection does not go out of date when the component moves. Unknown while it is not loaded.
+PrdStamp StampOfFace(const KIVIConnector_var& connector) {
   const KIVILinkableObject_var target = connector ? connector->GiveReferenceObject() : nullptr;
-  if (!target) return HasNoTarget(connector) ? 0 : kOutOfReach;
+  if (!target) return {HasNoTarget(connector) ? 0 : PrdStamp::kUnknown};
   const KIVISpecUpdate_var face(target->Answers<KIVIProduct>() ? nullptr : target);
-  return face ? face->GetUpdateStamp() : 0;
+  return {face ? face->GetUpdateStamp() : 0, PrdStamp::NumberOf(face)};
 }
 
-/// The update stamp of the publication in the part that has it. Each copy that an assembly shows of
-/// it has a stamp of its own, and another connection up there may have updated that one.
-int StampOfPublication(KIVISpecObject_var publication) {
+/// The stamp of the publication in the part that has it. Each copy that an assembly shows of it has
+/// a stamp of its own, and another connection up there may have updated that one.
+PrdStamp StampOfPublication(KIVISpecObject_var publication) {
   while (KIVSpecCopies::IsCopy(publication)) publication = publication->GetReference();
-  return publication ? publication->GetUpdateStamp() : kOutOfReach;
+  return publication ? PrdStamp::OfUpdate(publication) : PrdStamp();
 }
 
 }  // namespace
 
-/// The update stamps of all faces. For a published face, the stamp of the publication comes first.
-KIVRawCollint KIVConnectionExt::StampsOfFaces() {
+/// The stamps of all faces. For a published face, the stamp of the publication comes first.
+PrdSeenStamps KIVConnectionExt::StampsOfFaces() {
   const KIVNoLoadScope noLoad;
-  KIVRawCollint stamps;
+  PrdSeenStamps stamps;
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.ConnectorCount(); ++position) {
       stamps.Append(StampOfFace(family.ConnectorAt(position)));
@@ -438,21 +436,12 @@ KIVRawCollint KIVConnectionExt::StampsOfFaces() {
 }
 
 bool KIVConnectionExt::HasSeenItsFaces() {
-  const KIVRawCollint faces = StampsOfFaces();
-  KIVRawCollint known;
-  (void)KIVSpecStructure::ReadIntegers(GetImpl(), kStamps, known);
-  if (known.Size() != faces.Size()) return false;
-  for (int i = 1; i <= faces.Size(); ++i) {
-    if (faces[i] != known[i] && faces[i] != kOutOfReach) return false;
-  }
-  return true;
+  return std::ranges::equal(StampsOfFaces(), PrdSeenStamps::Of(GetImpl()),
+                            [](PrdStamp face, PrdStamp seen) {
+                              return face.time == PrdStamp::kUnknown || face.Fits(seen);
+                            });
 }
 
 /// Stores the present stamps. A face that is not loaded gets none. So the connection is out of date
 /// again once that face is loaded: an application needs all faces to compute anything.
-void KIVConnectionExt::NoteFaces() {
-  const KIVRawCollint present = StampsOfFaces();
-  const KIVISpecAttrAccess_var attributes(this);
-  KIVISpecAttrKey* const key = attributes->GetAttrKey(kStamps);
-  if (key) (void)attributes->SetIntegerList(key, &present);
-}
+void KIVConnectionExt::NoteFaces() { (void)StampsOfFaces().StoreIn(this); }

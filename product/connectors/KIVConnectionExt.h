@@ -12,6 +12,7 @@
 #include "product/interfaces/KIVPathKeeperCalls.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/pointing/PrdConnectionRelay.h"
+#include "product/pointing/PrdSeenStamps.h"
 #include "product/publications/PrdPathPlaces.h"
 
 KIV_DECLARE(KIVConnectionExt)
@@ -129,7 +130,7 @@ class KIVConnectionExt final : public KIVIConnection,
   void Extract(const PrdConnectorFamily& family, KIVListValKIVBaseUnknown_var*& connectors);
   void NoteEnds(const std::vector<PrdConnectorFamily>& families, int found);
   void CheckConsistencyOfProxiesAndConnectors(const std::vector<PrdConnectorFamily>& families);
-  KIVRawCollint StampsOfFaces();
+  PrdSeenStamps StampsOfFaces();
   void FinishEdit();
 
   bool AddAPublishedConnectorOntoConnection(const PrdConnectorFamily& family,

@@ -54,13 +54,6 @@ bool IsInStructure(const KIVIPrdGhost_var& neighbour) {
 
 constexpr std::u16string_view kComponentStep = u"Components:";
 
-/// Stored in place of the stamps of a target that the user has unset. So the input is out of date
-/// once it gets another one.
-constexpr int kStampOfUnset = -2;
-/// Stored in place of the stamps of a target from which the input was cut loose. Without it, an
-/// input that leads nowhere was unset: files of earlier releases have no stamp for that.
-constexpr int kStampOfLost = -3;
-
 /// Follows the names in the path of an input, for an input that has lost its context. Tries
 /// `context` and then each level above it. Empty when no part of the path leads to a connector.
 KIVUnicodeString FindNamesakeFrom(const KIVIProduct_var& context, const KIVUnicodeString& path) {
@@ -182,10 +175,8 @@ HRESULT KIVPrdCtxInput::UnsetContext() {
   BeginChange();
   KeepOnly(Form::None);
   Forget(kPrdKeys.PRDCTXINPUT_Ctx);
-  if (KnowsTarget()) {
-    const KIVRawCollint unset{kStampOfUnset};
-    (void)Values()->SetIntegerList(kPrdKeys.PRDCTXINPUT_ModifiersTS, &unset);
-  }
+  if (KnowsTarget()) (void)Values()->SetInteger(kPrdKeys.PRDCTXINPUT_WasUnset, 1);
+  PrdSeenStamps::RemoveFrom(this);
   (void)LogModif(kPdmContextUnset);
   return S_OK;
 }
@@ -206,10 +197,6 @@ void KIVPrdCtxInput::AwaitContext(const _SEQUENCE_octet& link) {
 
 void KIVPrdCtxInput::CutLoose() {
   BeginChange();
-  if (StoredForm() == Form::Direct && KnowsTarget()) {
-    const KIVRawCollint lost{kStampOfLost};
-    (void)Values()->SetIntegerList(kPrdKeys.PRDCTXINPUT_ModifiersTS, &lost);
-  }
   (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_Ctx);
   (void)Values()->Unset(kPrdKeys.PRDCTXINPUT_CntrPtr);
 }
@@ -444,12 +431,17 @@ HRESULT KIVPrdCtxInput::GetPublishedModifiers(const KIVIProduct_var& context,
   return relay ? S_OK : E_FAIL;
 }
 
-/// Whether the input has no target because it never got one, or because the user has unset it.
+/// Whether the input has no target because it never got one, or because the user has unset it. One
+/// that has lost its target still has the stamps. In files of releases up to 0.2.0, so may one that
+/// was unset.
 bool KIVPrdCtxInput::IsUnset() {
-  if (StoredForm() != Form::None) return false;
-  return !KnowsTarget() ||
-         (Values()->GetInteger(kPrdKeys.PRDCTXINPUT_ModifiersTS, 1) != kStampOfLost &&
-          !KIVSpecLeadsNowhere(this, kPrdKeys.PRDCTXINPUT_CntrPtr));
+  return StoredForm() == Form::None && !PrdSeenStamps::Of(this).TellWhose() &&
+         !KIVSpecLeadsNowhere(this, kPrdKeys.PRDCTXINPUT_CntrPtr);
+}
+
+bool KIVPrdCtxInput::KnowsTarget() {
+  return KIVPrdInputAdapter::KnowsTarget() ||
+         KIVSpecStructure::SizeOf(this, kPrdKeys.PRDCTXINPUT_WasUnset) > 0;
 }
 
 /// Whether the target cannot be found because it or the context was deleted. False while one of the

@@ -117,6 +117,7 @@ class KIVPrdCtxInput final : public KIVPrdInputAdapter, public KIVPrdCtxInputCal
                                 int& index);
   bool IsUnset();
   bool HasLostTarget() override;
+  bool KnowsTarget() override;
   void AnnounceNewPath();
 
   /// The root of the assembly in which the input lies now. Empty when neither the context nor the

@@ -221,10 +221,8 @@ void KIVEPrdLink::UnsetValue() {
   const KIVISpecAttrAccess_var hAcc(this);
   KIV_ASSERT(!!hAcc);
   if (GetUpdInited()) ResetForUpdate();
-  for (const char* name : {"_TechnoPath", "_ModifiersTS"}) {
-    KIVISpecAttrKey* const key = hAcc->GetAttrKey(name);
-    if (hAcc->HasValue(key) && SUCCEEDED(hAcc->Unset(key))) RecordLinkChange();
-  }
+  PrdSeenStamps::RemoveFrom(this);
+  if (hAcc->HasValue(PathKey()) && SUCCEEDED(hAcc->Unset(PathKey()))) RecordLinkChange();
   ForEachInstance(&KIVEPrdLink::FlushCache);
   ForEachInstance(&KIVEPrdLink::LeaveVirtualConnector);
 }

@@ -1,8 +1,5 @@
 #include "product/links/PrdLinkServices.h"
 
-#include <algorithm>
-#include <memory>
-
 #include "platform/document/KIVIContainer.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/feature/KIVIConnector.h"
@@ -18,6 +15,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/pointing/PrdSeenStamps.h"
 #include "product/publications/PrdUpperPublications.h"
 
 namespace {
@@ -87,12 +85,10 @@ bool IsLinkConnected(KIVIPrdLink_var link) {
 }
 
 void InvalidateModifierStamps(KIVIPrdLink_var link) {
-  const KIVISpecAttrAccess_var attributes(link);
-  KIVISpecAttrKey* const key = attributes->GetAttrKey("_ModifiersTS");
-  const std::unique_ptr<KIVRawCollint> stamps(attributes->GetIntegerList(key));
-  if (!stamps || std::ranges::all_of(*stamps, [](int stamp) { return stamp == -1; })) return;
-  for (int& stamp : *stamps) stamp = -1;
-  (void)attributes->SetIntegerList(key, stamps.get());
+  const PrdSeenStamps stored = PrdSeenStamps::Of(link);
+  PrdSeenStamps unknown;
+  for (int i = 1; i <= stored.Size(); ++i) unknown.Append(PrdStamp());
+  if (!unknown.Fit(stored)) (void)unknown.StoreIn(link);
 }
 
 void PrdInitPrdLinksLM(KIVIContainer_var& container) { PrdFollowMembers(container, "KIVIPrdLink"); }

@@ -118,6 +118,7 @@ class KIVPrdModelAccess {
   Key PRDCTXINPUT_ModifiersTS{this, "PRDCTXINPUT", "_ModifiersTS"};
   Key PRDCTXINPUT_ToProxy{this, "PRDCTXINPUT", "_ToProxy"};
   Key PRDCTXINPUT_TechnoPath{this, "PRDCTXINPUT", "_TechnoPath"};
+  Key PRDCTXINPUT_WasUnset{this, "PRDCTXINPUT", "_WasUnset"};
 
   Key PRDCTXREPO_Ctx{this, "PRDCTXREPO", "_Ctx"};
   Key PRDCTXREPO_Inputs{this, "PRDCTXREPO", "_Inputs"};

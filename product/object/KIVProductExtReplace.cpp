@@ -24,11 +24,9 @@
 #include "product/errors/PrdErrors.h"
 #include "product/events/PrdOnView.h"
 #include "product/interfaces/KIVIBlockMovable.h"
-#include "product/interfaces/KIVIMovable.h"
 #include "product/interfaces/KIVIPDMId.h"
 #include "product/interfaces/KIVIPDMLog.h"
 #include "product/interfaces/KIVIPDMObject.h"
-#include "product/model/KIVPrdModelServices.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
@@ -107,20 +105,6 @@ std::vector<KIVIProduct_var> ListFlexible(const KIVISpecObject_var& component) {
     if (block && block->IsSoft()) flexible.emplace_back(instance);
   });
   return flexible;
-}
-
-/// Writes the position of the component again, which gives it a new stamp. Links and inputs in
-/// documents that are closed now know what they lead to by stamps alone, and one update gives many
-/// parts the same. KIVIMovable::SetPosition leaves a position as it is that has not changed.
-void RenewPlace(const KIVIProduct_var& component) {
-  const KIVIMovable_var movable(component);
-  KIVISpecAttrAccess_var bag;
-  KIVISpecAttrKey_var key;
-  (void)KIVPrdModelServices::GetPositionAccess(component, bag, key);
-  if (!movable || !bag) return;
-  double position[KIVMathTransformation::kCoefficients];
-  movable->GetPosition(nullptr).GetCoef(position);
-  (void)bag->SetDoubleList(key, position, KIVMathTransformation::kCoefficients);
 }
 
 void Conciliate(const KIVIProduct_var& component, const KIVIProduct_var& reference) {
@@ -279,7 +263,6 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
   }
   if (log && identifier) (void)log->LogReplace(identifier, successor.GetComponent());
   VerifyLink(document, PrdDocumentOf(reference));
-  RenewPlace(successor->FindInstance(father));
   contexts.MoveTo(successor->FindInstance(father));
   KIVGetConnectorEventDispatcher()->DispatchEvent(PrdReconnectOrGo);
   return successor;

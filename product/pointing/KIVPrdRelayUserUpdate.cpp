@@ -29,13 +29,7 @@
 
 namespace {
 
-constexpr int kUnknownStamp = -1;
 constexpr int kUpdateAction = 1;
-
-/// The attribute in which a feature stores the stamps of its modifiers and its relay. It is found
-/// by name: each type of feature has its own key for it, and features in files of older versions
-/// lack it.
-const KIVUnicodeString kStampsAttribute = "_ModifiersTS";
 
 struct UpdateTest {
   bool isOn = true;
@@ -48,7 +42,7 @@ KIVISpecAttribute_var PositionOf(const KIVIProduct_var& product) {
 }
 
 bool StillHasStamp(const KIVISpecAttribute_var& position, int known) {
-  if (known == kUnknownStamp) return true;
+  if (known == PrdStamp::kUnknown) return true;
   if (position->GetStamp() != known) return false;
 
   // Both stamps are 0: no move was recorded. Older versions recorded none, so a product that has a
@@ -149,23 +143,22 @@ int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {
 
 void KIVPrdRelayUserUpdate::KeepStamps(Dependencies& dependencies, bool isNewResult) {
   SetListSynchro(1);
-  KIVRawCollint present = CollectStamps(dependencies);
-  KIVRawCollint stored;
-  const HRESULT read = GetStamps(stored, 1);
+  PrdSeenStamps present = CollectStamps(dependencies);
+  const PrdSeenStamps stored = PrdSeenStamps::Of(this);
   if (dependencies.result != S_OK) {
     // For modifiers that are not loaded, the old stamps stay. They are compared when the modifiers
     // are back.
     for (int i = 1; i <= stored.Size(); ++i) {
       if (i > present.Size()) present.Append(stored[i]);
-      if (present[i] == kUnknownStamp) present[i] = stored[i];
+      if (present[i].time == PrdStamp::kUnknown) present[i] = stored[i];
     }
     m_watch = std::min(m_watch, Watch::ToRenew);
   }
   // A copy without stamps of its own reads those of its reference, which lies in another file. That
   // file may not be saved, or another version of it may take its place. So a copy that gets a new
   // update stamp also stores the stamps of its modifiers.
-  const bool isToStore = present != stored || (isNewResult && KIVSpecCopies::IsCopy(this));
-  if (SUCCEEDED(read) && !present.IsEmpty() && isToStore) (void)SetStamps(present);
+  const bool isToStore = isNewResult || !present.Fit(stored);
+  if (isToStore && !present.IsEmpty()) (void)present.StoreIn(this);
 }
 
 void KIVPrdRelayUserUpdate::SetUpdTest() { KIVSessionState<UpdateTest>().isOn = true; }
@@ -182,17 +175,17 @@ void KIVPrdRelayUserUpdate::UpdateRelay(const KIVBaseUnknown_var& domain) {
   if (const KIVISpecObject_var input = InputOf(relay)) UpdateFromElementOn(input, domain);
 }
 
-/// The present time stamps of the modifiers and the update stamp of the relay, as "_ModifiersTS"
-/// stores them. When some cannot be read, the result in `dependencies` becomes S_FALSE.
-KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
-  KIVRawCollint stamps;
+/// The present time stamps of the modifiers and the update stamp of the relay. When some cannot be
+/// read, the result in `dependencies` becomes S_FALSE.
+PrdSeenStamps KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
+  PrdSeenStamps stamps;
   if (FAILED(dependencies.result)) return stamps;  // the target is not loaded or has gone
   dependencies.CountRelayAsModifier();
   if (dependencies.modifiers) {
     for (const KIVBaseUnknown_var& modifier : *dependencies.modifiers) {
-      int stamp = kUnknownStamp;
+      int stamp = PrdStamp::kUnknown;
       const HRESULT found = GetRelayStamp(modifier, stamp);
-      if (SUCCEEDED(found)) stamps.Append(stamp);
+      if (SUCCEEDED(found)) stamps.Append({stamp, PrdStamp::NumberOf(modifier)});
       if (found == S_FALSE && FAILED(KIVIProduct_var(modifier)->IsReference())) {
         dependencies.result = S_FALSE;
       }
@@ -202,7 +195,7 @@ KIVRawCollint KIVPrdRelayUserUpdate::CollectStamps(Dependencies& dependencies) {
   const KIVISpecObject_var input = InputOf(dependencies.relay);
   dependencies.isTargetSeen = input && TargetOf(input) == Target::Seen;
   if (dependencies.isTargetSeen) {
-    stamps.Append(input->GetUpdateStamp());
+    stamps.Append(PrdStamp::OfUpdate(input));
   } else if (input || KIVIProduct_var(dependencies.relay)) {
     dependencies.result = S_FALSE;
     // The relay, such as a publication of another publication, does not reach its own target. The
@@ -249,21 +242,8 @@ bool KIVPrdRelayUserUpdate::LeavesRelayAlone() {
 
 // Stamps
 
-HRESULT KIVPrdRelayUserUpdate::GetStamps(KIVRawCollint& stamps, int create) {
-  const bool hasAttribute = KIVSpecStructure::ReadIntegers(this, kStampsAttribute, stamps);
-  return hasAttribute || !create || AddAttribute(kStampsAttribute, tk_list, tk_integer, KIVAttrIn)
-             ? S_OK
-             : E_FAIL;
-}
-
-HRESULT KIVPrdRelayUserUpdate::SetStamps(const KIVRawCollint& stamps) {
-  const KIVISpecAttrAccess_var attributes(this);
-  KIVISpecAttrKey* const key = attributes->GetAttrKey(kStampsAttribute);
-  return key ? attributes->SetIntegerList(key, &stamps) : S_OK;
-}
-
 HRESULT KIVPrdRelayUserUpdate::GetRelayStamp(KIVBaseUnknown* product, int& stamp) {
-  stamp = kUnknownStamp;
+  stamp = PrdStamp::kUnknown;
   const KIVIProduct_var modifier(product);
   if (!modifier) return E_INVALIDARG;
   const KIVISpecAttribute_var position = PositionOf(modifier);
@@ -296,8 +276,7 @@ void KIVPrdRelayUserUpdate::InitForUpdate() {
 
 void KIVPrdRelayUserUpdate::ManageUpdate(Dependencies dependencies) {
   const PrdPathWalk walk(this);
-  KIVRawCollint known;
-  (void)GetStamps(known, 0);  // fails only when it has to add the attribute
+  const PrdSeenStamps known = PrdSeenStamps::Of(this);
   bool isComplete = SUCCEEDED(dependencies.result);
   m_target = isComplete ? Target::Seen : HasLostTarget() ? Target::Lost : Target::Away;
   if (isComplete && !(known.IsEmpty() && dependencies.IsEmpty())) {
@@ -340,12 +319,6 @@ void KIVPrdRelayUserUpdate::LetCopiesWatchAgain(const KIVISpecObject_var& featur
     const KIVPrdRelayUserUpdate_var watcher = KIVIPrsLateDependencies_var::Existing(each);
     if (watcher) watcher->WatchAgain();
   });
-}
-
-bool KIVPrdRelayUserUpdate::KnowsTarget() {
-  KIVRawCollint known;
-  (void)GetStamps(known, 0);
-  return !known.IsEmpty();
 }
 
 void KIVPrdRelayUserUpdate::WatchFirst() {
@@ -419,20 +392,21 @@ KIVPrdRelayUserUpdate::Dependencies KIVPrdRelayUserUpdate::AskDependencies() {
 // WatchModifiers and WatchRelay also compare the present stamps with the `known` ones, and set
 // m_target when they differ. They answer false when something is not loaded.
 bool KIVPrdRelayUserUpdate::WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers,
-                                           const KIVRawCollint& known) {
+                                           const PrdSeenStamps& known) {
   bool allBound = true;
   for (int i = 1; i <= modifiers.Size(); ++i) {
-    const int stamp = i <= known.Size() ? known[i] : kUnknownStamp;
+    const PrdStamp seen = i <= known.Size() ? known[i] : PrdStamp();
     unsigned char matched = 0, bound = 1;
-    const HRESULT result = BindToRelay(modifiers[i], stamp, /*bind=*/1, matched, bound);
-    if (FAILED(result) || !matched) m_target = Target::Changed;
+    const HRESULT result = BindToRelay(modifiers[i], seen.time, /*bind=*/1, matched, bound);
+    const bool isSame = matched && seen.IsOf(PrdStamp::NumberOf(modifiers[i]));
+    if (FAILED(result) || !isSame) m_target = Target::Changed;
     if (!bound) allBound = false;
   }
   return allBound;
 }
 
 bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
-                                       const KIVRawCollint& known) {
+                                       const PrdSeenStamps& known) {
   const KIVBaseUnknown_var& relay = dependencies.relay;
   if (IsVirtualConnector(relay)) {
     const KIVIVirtualLink_var link(this);
@@ -453,9 +427,8 @@ bool KIVPrdRelayUserUpdate::WatchRelay(const Dependencies& dependencies,
   AddINObject(input);
   if (target == Target::Lost) m_target = Target::Lost;
   if (target != Target::Seen) return false;
-  if (!isInputUpToDate || (!known.IsEmpty() && known[known.Size()] != input->GetUpdateStamp())) {
-    m_target = Target::Changed;
-  }
+  const bool isSame = known.IsEmpty() || known[known.Size()].Fits(PrdStamp::OfUpdate(input));
+  if (!isInputUpToDate || !isSame) m_target = Target::Changed;
   return true;
 }
 
@@ -509,7 +482,7 @@ HRESULT KIVPrdRelayUserUpdate::GetCurrentDependenciesStamps(KIVListValKIVBaseUnk
 }
 
 HRESULT KIVPrdRelayUserUpdate::GetKnownDependenciesStamps(KIVRawCollint& stamps) {
-  if (const HRESULT result = GetStamps(stamps, 0); FAILED(result)) return result;
+  stamps = PrdSeenStamps::Of(this).Times();
   const KIVIVirtualLinkUpdateStamps_var link(this);
   int stamp = 0;
   if (link && SUCCEEDED(link->GetUpdateStamp(stamp)) && stamp != 0) stamps.Append(stamp);

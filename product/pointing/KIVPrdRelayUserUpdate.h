@@ -3,6 +3,7 @@
 #include "product/interfaces/KIVIPrsLateDependencies.h"
 #include "product/interfaces/KIVPrdTypes.h"
 #include "product/pointing/KIVPrdSpecUpdateAdapter.h"
+#include "product/pointing/PrdSeenStamps.h"
 
 KIV_DECLARE(KIVPrdRelayUserUpdate)
 
@@ -12,9 +13,8 @@ KIV_DECLARE(KIVPrdRelayUserUpdate)
 ///
 /// The feature watches them, and notices each move and each new result. It also notices those that
 /// it has missed, for instance because its document was closed: each update stores the time stamps
-/// of all modifiers and then the update stamp of the relay in "_ModifiersTS", and the first
-/// question after an open compares them. A relay that is an instance counts as the last modifier
-/// too.
+/// of all modifiers and then the update stamp of the relay (PrdSeenStamps), and the first question
+/// after an open compares them. A relay that is an instance counts as the last modifier too.
 ///
 /// A derived class ties itself to KIVISpecObject, KIVISpecUpdate and KIVIPrsLateDependencies.
 class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLateDependencies {
@@ -37,11 +37,6 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// GetModifiers with a result, for a derived class whose modifiers may be out of reach.
   virtual HRESULT GetModifiersHR(KIVListValKIVBaseUnknown_var*& modifiers,
                                  KIVBaseUnknown_var& relay, int& index);
-
-  /// The stamps that the last update has stored. With `create`, a missing attribute is added;
-  /// E_FAIL when that fails.
-  virtual HRESULT GetStamps(KIVRawCollint& stamps, int create);
-  virtual HRESULT SetStamps(const KIVRawCollint& stamps);
 
   /// Starts or ends the watch on a modifier's position. `matched` tells whether the position still
   /// has the known stamp; -1 matches any. `bound` is 0 for an instance whose position is not
@@ -126,8 +121,8 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   /// users have lost their target.
   virtual bool HasTarget() { return true; }
 
-  /// Whether stamps are stored, from the present target or from a former one.
-  bool KnowsTarget();
+  /// Whether the feature was updated with the present target or with a former one.
+  virtual bool KnowsTarget() { return !PrdSeenStamps::Of(this).IsEmpty(); }
 
   /// Puts the feature out of date. Its users are told even when it was out of date before.
   void TellOutOfDate();
@@ -155,13 +150,13 @@ class KIVPrdRelayUserUpdate : public KIVPrdSpecUpdateAdapter, public KIVIPrsLate
   Dependencies AskDependencies();
   /// Watches the modifiers and the relay, and compares their stamps with the stored ones.
   void ManageUpdate(Dependencies dependencies);
-  bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const KIVRawCollint& known);
-  bool WatchRelay(const Dependencies& dependencies, const KIVRawCollint& known);
+  bool WatchModifiers(const KIVListValKIVBaseUnknown_var& modifiers, const PrdSeenStamps& known);
+  bool WatchRelay(const Dependencies& dependencies, const PrdSeenStamps& known);
   void UpdateRelay(const KIVBaseUnknown_var& domain);
   /// Stores the present stamps of the modifiers and the relay. `isNewResult`: an update has just
   /// computed the feature.
   void KeepStamps(Dependencies& dependencies, bool isNewResult);
-  KIVRawCollint CollectStamps(Dependencies& dependencies);
+  PrdSeenStamps CollectStamps(Dependencies& dependencies);
   bool LeavesRelayAlone();
   static Target TargetOf(const KIVISpecObject_var& relay);
   /// Throws for a state that cannot be, in debug builds.

@@ -21,6 +21,7 @@
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/pointing/PrdPointing.h"
+#include "product/pointing/PrdSeenStamps.h"
 #include "product/publications/PrdPublicationFeature.h"
 #include "product/publications/PrdPublicationPaths.h"
 
@@ -49,7 +50,7 @@ void MakeProxy(const KIVISpecObject_var& publication, const KIVIConnector_var& c
 void UnsetTechnoTarget(const KIVISpecAttrAccess_var& publication) {
   if (!PrdValuedKey(publication, kPrdTechnoTarget)) return;
   PrdUnsetIfValued(publication, kPrdTechnoTarget);
-  PrdUnsetIfValued(publication, kPrdTargetStamps);
+  PrdSeenStamps::RemoveFrom(publication);
 }
 
 void UnsetPathAndConnector(const KIVISpecAttrAccess_var& publication) {
@@ -213,7 +214,7 @@ HRESULT KIVPrdPublicationExt::SetTechnoPath(const KIVUnicodeString& path) {
 
   TargetChange::Begin(written);
   UnsetPathAndConnector(attributes);
-  PrdUnsetIfValued(attributes, kPrdTargetStamps);  // the stamps are those of the former target
+  PrdSeenStamps::RemoveFrom(feature);  // the stamps are those of the former target
   ReleaseProxy(feature);
   const HRESULT result = KIVISpecAttrTechno_var(feature)->SetPath(key, meant);
   const KIVICkeParm_var parameter = PrdTechnoTargetOf(feature);

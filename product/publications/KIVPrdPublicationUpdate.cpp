@@ -48,17 +48,11 @@ enum class Stamp { Same, FirstSeen, Changed };
 Stamp NoteStamp(const KIVISpecObject_var& publication, const KIVISpecObject_var& parameter) {
   const KIVISpecObject_var holder = parameter ? PrdReferencePublication(publication) : nullptr;
   if (!holder) return Stamp::Same;
-  const KIVISpecAttrAccess_var attributes(holder);
-  if (!attributes->GetAttrKey(kPrdTargetStamps)) {
-    holder->AddAttribute(kPrdTargetStamps, tk_list, tk_integer, KIVAttrIn);
-  }
-  KIVISpecAttrKey* const key = attributes->GetAttrKey(kPrdTargetStamps);
-  const KIVRawCollint present{parameter->GetUpdateStamp()};
-  const bool isKnown = attributes->HasValue(key);
-  if (isKnown && attributes->GetInteger(key, 1) == present[1]) return Stamp::Same;
-  if (isKnown && KIVSpecUpkeepScope::IsOpen()) return Stamp::Changed;
-  if (FAILED(attributes->SetIntegerList(key, &present))) return Stamp::Same;
-  return isKnown ? Stamp::Changed : Stamp::FirstSeen;
+  const PrdSeenStamps present{PrdStamp::OfUpdate(parameter)}, known = PrdSeenStamps::Of(holder);
+  if (present.Fit(known)) return Stamp::Same;
+  if (!known.IsEmpty() && KIVSpecUpkeepScope::IsOpen()) return Stamp::Changed;
+  if (FAILED(present.StoreIn(holder))) return Stamp::Same;
+  return known.IsEmpty() ? Stamp::FirstSeen : Stamp::Changed;
 }
 
 KIVICkeParm_var ParameterOf(KIVNotification* notification) {
@@ -288,7 +282,7 @@ void KIVPrdPublicationUpdate::OnParameterRemoved(const char*, void*, KIVNotifica
   }
   SetUpToDate(0);
   Update();
-  PrdUnsetIfValued(attributes, kPrdTargetStamps);
+  PrdSeenStamps::RemoveFrom(this);
   // Also makes an undo follow the path: the publication may have another target by then.
   PrdFollowPath(this);
   PrdLogChange(this, this, PdmUpdate);

@@ -15,7 +15,6 @@ KIV_DECLARE(KIVICkeParm)
 // Catalogs of older versions lack these attributes. They are then added to the single feature, with
 // a key that holds for this feature only.
 inline const KIVUnicodeString kPrdTechnoTarget = "_PointageTechno";
-inline const KIVUnicodeString kPrdTargetStamps = "_ModifiersTS";
 inline const KIVUnicodeString kPrdTargetProxy = "_ToProxy";
 
 /// The key of the attribute of that name. Null when the feature has no value for it.

@@ -50,7 +50,7 @@ struct Result {
 class Follower {
  public:
   explicit Follower(unsigned seed) : m_seed(seed) {
-    KIVSetClock([this] { return m_now += 10; });  // versions of a file differ in their seconds
+    KIVSetClock([this] { return m_now; });
     Build();
     m_line.Save(m_folder);
     Open();
@@ -66,6 +66,7 @@ class Follower {
   void Work() {
     for (int step = 1; step <= kStepsOfASeed; ++step) {
       m_random.seed(m_seed + 1000 * step);  // the same without some of the others
+      m_now += 10;                          // versions of a file differ in their seconds
       const Way& way = kWays[Below(kWays.size())];
       if (!IsWanted(step)) continue;
       story += "\n" + std::to_string(step) + " " + way.name;

@@ -388,6 +388,10 @@ TEST_F(ContextsInAPlant, GoToAnotherAssemblyTogetherWithTheirNeighbours) {
       const std::string name = design.substr(design.find('/') + 1);
       EXPECT_EQ(Dump(other.Find(name)),
                 OnAll("Other/" + name, "Other/Pump.1") + "  nothing\n  nothing\n");
+      for (const Input& input : InputsOf(other.Find(name)->GetReferenceProduct(), 1)) {
+        KIVISpecObject_var(input)->Update();
+        EXPECT_EQ(KIVISpecObject_var(input)->IsUpToDate() != 0, TargetOf(input) != "nothing");
+      }
       other.Undo();
     }
   }

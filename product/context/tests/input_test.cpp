@@ -23,6 +23,7 @@
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/pointing/KIVPrdProxyServices.h"
 #include "product/pointing/KIVPrsProxyServices.h"
+#include "product/pointing/PrdSeenStamps.h"
 #include "product/publications/PrdPublicationFeature.h"
 
 #include <filesystem>
@@ -111,6 +112,21 @@ TEST_F(DesignedBracket, AnInputStaysUnsetWhenARemovedContextComesBackWithItsFile
   const TestAssembly saved = TestAssembly::Open(file);
   const Input input = InputsOf(saved.Find("Bracket.1")->GetReferenceProduct(), 1).at(0);
   EXPECT_EQ(ContextOf(input) + TargetOf(input), "nonenothing");
+}
+
+TEST_P(InputOfAnyForm, IsUpToDateWhereAnEarlierReleaseHasUnsetIt) {
+  application.Do([&] {
+    Design(GetParam());
+    KIVISpecObject_var(Stored())->Update();
+  });
+  PrdSeenStamps left = PrdSeenStamps::Of(Stored());
+  for (PrdStamp& stamp : left) stamp.whose = 0;
+  application.Do([&] {
+    Must(Stored()->UnsetContext());
+    Must(left.StoreIn(Stored()));
+  });
+  line.Reopen(folder);
+  EXPECT_TRUE(KIVISpecObject_var(Stored())->IsUpToDate());
 }
 
 TEST_P(InputOfAnyForm, TellsItsUsersOfANewFaceAfterItsNeighbourCameBack) {
