@@ -34,7 +34,6 @@
 #include "product/model/PrdBelongings.h"
 #include "product/model/PrdLists.h"
 #include "product/model/PrdRoots.h"
-#include "product/naming/PrdFormerNames.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
 namespace {
@@ -266,8 +265,6 @@ int ImplementationCCP_ASM::BoundaryExtract(PrdObjects& boundary, const PrdObject
   const bool losesReference = (action & (KIVCCPCut | KIVCCPDragAndDrop)) == KIVCCPCut &&
                               SelectionHoldsAllInstances(products);
   if (isBreakLink) {
-    // The copies take over the stored names alone, and not what has become of them since the save.
-    PrdStoreFormerNames(PrdDocumentOf(this), /*isSaved=*/false);
     PrdLatestCopyAsNew() = {.root = nullptr, .isMove = losesReference, .references = {}};
     CompleteForNewReferences(boundary, features, selection, format);
   } else if (losesReference) {

@@ -33,6 +33,7 @@
 #include "product/interfaces/KIVIProduct.h"
 #include "product/model/PrdBelongings.h"
 #include "product/model/PrdRoots.h"
+#include "product/naming/PrdFormerNames.h"
 
 namespace {
 
@@ -227,8 +228,10 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
   KIVSpecJoinCopies(associations);
 
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
+    if (!copy || copy->GetFather()) return;
     int mapped = 0;
-    if (copy && !copy->GetFather()) KIVSpecMapComponents(source, copy, associations, mapped);
+    KIVSpecMapComponents(source, copy, associations, mapped);
+    PrdCopyFormerNames(source, copy);
   });
   // Makes the copies point at each other in place of the originals. This cannot wait for Update:
   // the new references are shown before it.

@@ -32,7 +32,7 @@ struct NamesToStore {
 
 struct LatestRename {
   KIVBaseUnknown_var object;
-  KIVUnicodeString before;
+  KIVUnicodeString before;  ///< As paths wrote it.
 };
 
 /// The key of a name. A component and a publication can have the same name, so the key of a
@@ -62,17 +62,28 @@ KIVUnicodeString KeyIn(std::u16string_view step) {
 
 constexpr char16_t kNumberSign = u'\u241F';  // a unit separator that can be seen
 
-KIVUnicodeString WithoutNumber(const KIVUnicodeString& spelled) {
+/// A name as paths write it: the name, and who of those that have had it is meant.
+struct NumberedName {
+  KIVUnicodeString name;
+  std::size_t holder = 1;
+};
+
+NumberedName Read(const KIVUnicodeString& spelled) {
   const std::u16string_view text = spelled.View();
   const std::size_t sign = text.rfind(kNumberSign);
   const bool hasNumber = sign < text.size() - 1 &&  // false also without a sign
                          text.find_first_not_of(u"0123456789", sign + 1) == text.npos;
-  return hasNumber ? KIVUnicodeString(text.substr(0, sign)) : spelled;
+  if (!hasNumber) return {spelled};
+  std::size_t holder = 0;
+  for (const char16_t digit : text.substr(sign + 1)) holder = holder * 10 + (digit - u'0');
+  return {KIVUnicodeString(text.substr(0, sign)), holder};
 }
+
+KIVUnicodeString WithoutNumber(const KIVUnicodeString& spelled) { return Read(spelled).name; }
 
 /// How paths write a name that several objects have had: "Bolt.1␟2" stands for the second of them.
 /// The first one is written without a number, unless its name itself ends with such a number.
-KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
+KIVUnicodeString Spelled(const KIVUnicodeString& name, std::size_t holder) {
   if (holder == 1 && WithoutNumber(name) == name) return name;
   return name + KIVUnicodeString({&kNumberSign, 1}) + std::to_string(holder).c_str();
 }
@@ -82,16 +93,22 @@ KIVUnicodeString Spelled(const KIVUnicodeString& name, int holder) {
 KIV_INTERFACE(KIVIPrdFormerNames, "")
 class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
  public:
-  /// Notes that an object had the name `before`, and has `name` now. Names are written as KeyOf
-  /// makes them, here and below. Answers whether the object was made after the last save.
-  virtual bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
-                    const KIVUnicodeString& name, bool hasFile) = 0;
+  /// How paths write an object that has this name today. Names are written as KeyOf makes them,
+  /// here and below. For an object that gets the name now, `former` tells how they wrote it until
+  /// now, and `isNew` whether it is made in the present step.
+  virtual KIVUnicodeString Spell(const KIVBaseUnknown_var& object, const KIVUnicodeString& name,
+                                 const KIVUnicodeString& former = "", bool isNew = false) = 0;
+  /// From this step on, paths write the object `now`, and no longer `before`.
+  virtual void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
+                    const KIVUnicodeString& now, std::uint64_t step) = 0;
   /// A path uses `spelled` for an object. Answers how paths write the same object today.
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
   /// All names that paths can have for objects that are called otherwise today.
   virtual std::vector<KIVUnicodeString> ListFormer() = 0;
-  /// Writes the attribute "_Renames". `isSaved`: the document is saved with it.
-  virtual void Store(bool isSaved) = 0;
+  /// The attribute "_Renames" as it has to be today.
+  virtual KIVUnicodeString Describe() = 0;
+  /// Writes the attribute "_Renames" when the document is saved.
+  virtual void Store() = 0;
 };
 
 namespace {
@@ -99,7 +116,7 @@ namespace {
 /// How a path has to write the object that has this name today, so that `follow` finds it.
 template <class Follower>
 KIVUnicodeString SpelledFor(const KIVUnicodeString& name, Follower&& follow) {
-  for (int holder = 1;; ++holder) {
+  for (std::size_t holder = 1;; ++holder) {
     const KIVUnicodeString spelled = Spelled(name, holder);
     if (WithoutNumber(follow(spelled)) == name) return spelled;
   }
@@ -122,73 +139,134 @@ KIVUnicodeString TextOf(const Renames& renames) {
 
 }  // namespace
 
-/// Knows how paths wrote each object at the last save, and at earlier saves from the file. No other
-/// file has seen the names between two saves, such as one that was undone, or the provisional name
-/// of a new component. They are forgotten, unless another object gets such a name: an undo may
-/// still write it into paths, so there it goes on meaning the first one.
+/// Knows who has had a name since the document was opened, or since its undo was emptied. The first
+/// one is written with the name alone, the second with the number 2.
+///
+/// Closed documents know the names of the last save, and those of earlier saves, which are stored.
+/// They have not seen the names between two saves, such as one that was undone, or the provisional
+/// name of a new component. But an undo may still write such a name into paths, and there it has to
+/// go on meaning the same object.
 class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   KIV_CLASS(KIVPrdFormerNames)
 
  public:
-  bool Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
-            const KIVUnicodeString& name, bool hasFile) override {
-    KIVSessionState<NamesToStore>().references.insert(GetImpl());
-    ForgetWhatNoUndoNeeds();
-    const auto [entry, isFirst] = m_latest.try_emplace(object);
-    Latest& latest = entry->second;
-    const std::uint64_t step = KIVSpecCountSteps();
-    const bool isOfEarlierStep = isFirst || latest.step != step;
-    latest.step = step;
-    if (before.IsEmpty() && latest.spelled.IsEmpty()) return latest.saved.IsEmpty();
-    if (latest.spelled.IsEmpty()) latest.spelled = Spell(before);
-    if (isFirst && hasFile) latest.saved = latest.spelled;
-    if (!latest.saved.IsEmpty()) m_renamed[latest.saved] = object;
-    if (isOfEarlierStep && KIVSpecGetCurrentTransaction(KIVISpecObject_var(this))) {
-      m_undoable[latest.spelled] = object;
-      latest.isUndoable = true;
+  KIVUnicodeString Spell(const KIVBaseUnknown_var& object, const KIVUnicodeString& name,
+                         const KIVUnicodeString& former, bool isNew) override {
+    const auto present = m_present.find(object);
+    if (present != m_present.end() && WithoutNumber(present->second) == name) {
+      return present->second;
     }
-    latest.order = ++m_renames;
-    // Follow reads `latest.spelled`, to find out whether the object itself had the name before.
-    latest.spelled = Spelled(name, 1);
-    latest.spelled = SpelledFor(name, [&](const KIVUnicodeString& spelled) {
-      const auto had = m_undoable.find(spelled);
-      if (had != m_undoable.end() && had->second != object && !Stored().contains(spelled)) {
-        m_renamed.insert(*had);
-      }
-      return Follow(spelled);
+    const auto known = m_holders.find(name);
+    const std::vector<Holder> none;
+    const std::vector<Holder>& holders = known == m_holders.end() ? none : known->second;
+    // It has had the name before, or takes the place of one that is gone.
+    const auto own = std::ranges::find_if(holders, [&](const Holder& had) {
+      return had.object && (had.object == object || !had.hasLeft);
     });
-    return latest.saved.IsEmpty();
+    if (own != holders.end()) return Spelled(name, own - holders.begin() + 1);
+    for (std::size_t number = 1;; ++number) {
+      // No undo gives another object its name back and leaves a new one there.
+      const bool isTaken = number <= holders.size() && holders[number - 1].hasLeft &&
+                           (holders[number - 1].isSaved || (object && !isNew));
+      if (isTaken) continue;
+      const KIVUnicodeString spelled = Spelled(name, number);
+      const KIVUnicodeString found = Follow(spelled);
+      if (found == former) return spelled;  // it had the name before the last save
+      if (WithoutNumber(found) == name) return found;
+    }
+  }
+
+  void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
+            const KIVUnicodeString& now, std::uint64_t step) override {
+    const KIVDocument* const document = PrdDocumentOf(KIVISpecObject_var(this));
+    if (!document) return;
+    // A program that keeps its assembly open for weeks saves it and empties the undo now and then.
+    const bool isFirstSinceSave =
+        KIVSessionState<NamesToStore>().references.insert(GetImpl()).second;
+    if (isFirstSinceSave) ForgetWithoutUndo();
+
+    const auto [present, isFirst] = m_present.try_emplace(object, before);
+    if (isFirst && !before.IsEmpty()) {
+      // A copy that is not saved yet has taken over stored names.
+      const bool isSaved = document->IsSaved() || !Stored().empty();
+      Holder& former = HolderOf(before);
+      if (!former.object || former.hasLeft) former = {.object = object, .isSaved = isSaved};
+      former.object = object;
+    }
+    if (!present->second.IsEmpty()) {
+      Holder& left = HolderOf(present->second);
+      if (left.object == object) {
+        left.hasLeft = true;
+        if (left.step == step && !left.isSaved) left = {};  // nobody has seen this name
+      }
+    }
+    present->second = now;
+    Holder& holder = HolderOf(now);
+    if (holder.object != object) holder = {.object = object, .step = step};
+    holder.hasLeft = false;
   }
 
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
-    const Keys& stored = Stored();
-    const auto former = stored.find(spelled);
-    return FollowSinceSave(former == stored.end() ? spelled : former->second);
+    const auto former = Stored().find(spelled);
+    KIVUnicodeString present = former == Stored().end() ? spelled : former->second;
+    KIVBaseUnknown_var object;
+    // An object may have been cut and pasted, and the pasted one renamed again.
+    for (std::size_t hops = 0; hops < m_present.size(); ++hops) {
+      const auto [name, number] = Read(present);
+      const auto holders = m_holders.find(name);
+      if (holders == m_holders.end() || number - 1 >= holders->second.size()) break;
+      const auto had = holders->second.begin() + (number - 1);
+      // An undo can have written a name that no file has seen. Another object that has it is
+      // written with a number.
+      const bool isFollowed =
+          had->isSaved || std::any_of(had, holders->second.end(), [](const Holder& later) {
+            return later.object && !later.hasLeft;
+          });
+      if (!isFollowed || !had->object || had->object == object) break;
+      object = had->object;
+      present = m_present.at(object);
+      if (!object->IsNull()) break;
+    }
+    return present;
   }
 
   std::vector<KIVUnicodeString> ListFormer() override {
     std::vector<KIVUnicodeString> names;
     for (const auto& [former, saved] : Stored()) names.push_back(former);
-    for (const auto& [saved, renamed] : m_renamed) names.push_back(saved);
+    for (auto& [name, holders] : m_holders) {
+      // What is written with a number keeps it as long as the file tells who had the name before.
+      bool isNumbered = false;
+      for (std::size_t number = holders.size(); number > 0; --number) {
+        Holder& had = holders[number - 1];
+        had.isSaved |= isNumbered;
+        isNumbered |= had.object && !had.hasLeft;
+        if (had.hasLeft && had.isSaved) names.push_back(Spelled(name, number));
+      }
+    }
     return names;
   }
 
-  void Store(bool isSaved) override {
-    if (!m_renamed.empty()) Write();  // new objects alone change no entry
-    m_renamed.clear();
-    if (isSaved) std::erase_if(m_latest, [](const auto& each) { return !each.second.isUndoable; });
-    for (auto& [object, latest] : m_latest) {
-      if (isSaved || !latest.saved.IsEmpty()) latest.saved = latest.spelled;
+  KIVUnicodeString Describe() override {
+    Renames renames;
+    for (const KIVUnicodeString& former : ListFormer()) renames[former] = Follow(former);
+    return TextOf(renames);
+  }
+
+  void Store() override {
+    const KIVUnicodeString text = Describe();
+    const KIVISpecAttrAccess_var product(this);
+    if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
+      const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
+      (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
     }
-    m_isStored |= isSaved;
+    for (const auto& [object, present] : m_present) HolderOf(present).isSaved = true;
+    ForgetWithoutUndo();
   }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) {
       KIVSessionState<NamesToStore>().references.erase(GetImpl());
-      m_latest.clear();
-      m_renamed.clear();
-      m_undoable.clear();
+      Forget();
     }
     return KIVIPrdFormerNames::ChangeComponentState(from, to, context);
   }
@@ -196,52 +274,30 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
  private:
   using Keys = std::unordered_map<KIVUnicodeString, KIVUnicodeString>;
 
-  /// At the first new name after a save. A program that keeps its assembly open for weeks empties
-  /// the undo now and then; no undo can bring back the names that objects had before.
-  void ForgetWhatNoUndoNeeds() {
-    if (!std::exchange(m_isStored, false)) return;
-    const auto* const store = KIVFeatureStore::Of(PrdDocumentOf(KIVISpecObject_var(this)));
-    if (!store || store->HasHistory()) return;
-    m_latest.clear();
-    m_undoable.clear();
-  }
-
-  void Write() {
-    Renames renames;
-    for (const auto& [former, saved] : Stored()) renames[former] = FollowSinceSave(saved);
-    for (const auto& [saved, renamed] : m_renamed) renames[saved] = FollowSinceSave(saved);
-    const KIVUnicodeString text = TextOf(renames);
-    const KIVISpecAttrAccess_var product(this);
-    if (text == product->GetString(kPrdKeys.ASMPRODUCT_Renames)) return;
-    const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
-    (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
-  }
-
-  KIVUnicodeString Spell(const KIVUnicodeString& name) {
-    return SpelledFor(name, [this](const KIVUnicodeString& spelled) { return Follow(spelled); });
-  }
-
-  struct Latest {
-    KIVUnicodeString saved;  ///< Empty when the object was made after the last save.
-    KIVUnicodeString spelled;
-    int order = 0;            ///< The number of its last rename.
-    bool isUndoable = false;  ///< Whether it is in m_undoable.
-    std::uint64_t step = 0;   ///< The transaction that gave it the name.
+  /// An object that has, or had, a name.
+  struct Holder {
+    KIVBaseUnknown_var object;  ///< Empty when only the stored names tell who it was, if anybody.
+    std::uint64_t step = 0;     ///< The step that gave it the name; 0: an earlier one.
+    bool isSaved = false;       ///< Whether closed documents may know it by this name.
+    bool hasLeft = false;       ///< Whether it has another name today.
   };
 
-  /// Paths wrote an object as `spelled` at the last save. Answers how they write it today. The
-  /// object may have been cut and pasted since, and the pasted one renamed again.
-  KIVUnicodeString FollowSinceSave(KIVUnicodeString spelled) const {
-    int order = 0;
-    for (auto had = m_renamed.find(spelled); had != m_renamed.end();
-         had = m_renamed.find(spelled)) {
-      const Latest& latest = m_latest.at(had->second);
-      if (latest.order <= order) break;
-      order = latest.order;
-      spelled = latest.spelled;
-      if (!had->second->IsNull()) break;
-    }
-    return spelled;
+  Holder& HolderOf(const KIVUnicodeString& spelled) {
+    const NumberedName read = Read(spelled);
+    std::vector<Holder>& holders = m_holders[read.name];
+    if (holders.size() < read.holder) holders.resize(read.holder);
+    return holders[read.holder - 1];
+  }
+
+  void Forget() {
+    m_holders.clear();
+    m_present.clear();
+  }
+
+  /// Once all names are saved, only an undo can need what is noted here.
+  void ForgetWithoutUndo() {
+    const auto* const store = KIVFeatureStore::Of(PrdDocumentOf(KIVISpecObject_var(this)));
+    if (store && !store->HasHistory()) Forget();
   }
 
   const Keys& Stored() {
@@ -264,15 +320,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return m_stored;
   }
 
-  /// The objects that got a name since the last save, and those of m_undoable.
-  std::unordered_map<KIVBaseUnknown_var, Latest> m_latest;
-  /// By the way in which paths wrote them at the last save: those of m_latest that were renamed
-  /// since. Also those that have left a name of m_undoable to another object since.
-  std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_renamed;
-  /// The renamed objects by each way in which an undo can make paths write them again.
-  std::unordered_map<KIVUnicodeString, KIVBaseUnknown_var> m_undoable;
-  int m_renames = 0;
-  bool m_isStored = false;  ///< Whether nothing has got a name since the last save.
+  /// All that had a name, in the order of their numbers.
+  std::unordered_map<KIVUnicodeString, std::vector<Holder>> m_holders;
+  /// How paths write each of them today.
+  std::unordered_map<KIVBaseUnknown_var, KIVUnicodeString> m_present;
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.
   std::uint64_t m_changesRead = ~std::uint64_t();
 };
@@ -281,6 +332,17 @@ KIV_DEFINE_CLASS(KIVPrdFormerNames, KIVBaseUnknown, KIVDataExtension, "ASMPRODUC
 KIV_TIE(KIVIPrdFormerNames, KIVPrdFormerNames)
 
 namespace {
+
+/// What has the name in the reference today.
+KIVBaseUnknown_var HolderOf(const KIVIProduct_var& reference, const KIVUnicodeString& key) {
+  const KIVUnicodeString name = NameIn(key);
+  if (name == key) return PrdHolderOf(PrdNameServerOf(reference), name);
+  return PrdFindPublication(reference, name);
+}
+
+bool Has(const KIVIProduct_var& reference, const KIVUnicodeString& key) {
+  return HolderOf(reference, key) != nullptr;
+}
 
 /// The names that paths can find below a product, with former ones.
 class NamesBelow {
@@ -315,7 +377,15 @@ class NamesBelow {
   }
 
   KIVUnicodeString Spell(const KIVUnicodeString& name) const {
-    return SpelledFor(name, [this](const KIVUnicodeString& spelled) { return Follow(spelled); });
+    const KIVUnicodeString inReference =
+        m_reference ? m_reference->Spell(HolderOf(KIVIProduct_var(m_reference), name), name)
+                    : Spelled(name, 1);
+    if (!m_place) return inReference;
+    const std::size_t holder = Read(inReference).holder;
+    return SpelledFor(name, [&](const KIVUnicodeString& spelled) {
+      const KIVUnicodeString found = Follow(spelled);
+      return found == inReference || Read(spelled).holder > holder ? found : "";
+    });
   }
 
   std::vector<KIVUnicodeString> ListFormer() const {
@@ -332,13 +402,6 @@ class NamesBelow {
   KIVIPrdFormerNames_var m_place;
   KIVIPrdFormerNames_var m_reference;
 };
-
-/// Whether something in the reference has the name today.
-bool Has(const KIVIProduct_var& reference, const KIVUnicodeString& key) {
-  const KIVUnicodeString name = NameIn(key);
-  return name == key ? PrdHolderOf(PrdNameServerOf(reference), name) != nullptr
-                     : PrdFindPublication(reference, name) != nullptr;
-}
 
 /// One component replaces another. Answers which names in paths below `from` have to be replaced by
 /// which names below `to`. A renamed object is searched by its present name, then by its former
@@ -389,68 +452,65 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to, b
   return renames;
 }
 
-/// Notes a new name. As long as the document has no file, no other document knows its names, but an
-/// undo after the first save does.
-bool Note(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
-          const KIVUnicodeString& before, const KIVUnicodeString& name) {
-  const KIVDocument* const document = PrdDocumentOf(reference);
-  if (!document) return false;
-  const bool hasFile = document->IsSaved();
-  if (!hasFile && (before.IsEmpty() || KIVSpecIsNewInStep(object))) return false;
-  const KIVIPrdFormerNames_var names = reference;
-  return names && names->Note(object, KeyOf(kind, before), KeyOf(kind, name), hasFile);
-}
-
 /// Undo record of a rename. The document can be saved before the undo, which then gives the object
 /// another name than the file tells.
 class NameGivenAgain final : public KIVSpecModification {
  public:
-  NameGivenAgain(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
-                 const KIVUnicodeString& before, const KIVUnicodeString& name)
-      : m_reference(reference), m_kind(kind), m_object(object), m_before(before), m_name(name) {}
+  NameGivenAgain(const KIVIPrdFormerNames_var& names, const KIVBaseUnknown* object,
+                 const KIVUnicodeString& before, const KIVUnicodeString& now)
+      : m_names(names), m_object(object), m_before(before), m_now(now) {}
 
-  void mRedo(int, KIVSetSpec&) override {
-    (void)Note(m_reference, m_kind, m_object, m_before, m_name);
-  }
-  void mRefuse(KIVSetSpec&) override {
-    (void)Note(m_reference, m_kind, m_object, m_name, m_before);
-  }
+  void mRedo(int, KIVSetSpec&) override { m_names->Note(m_object, m_before, m_now, m_step); }
+  void mRefuse(KIVSetSpec&) override { m_names->Note(m_object, m_now, m_before, m_step); }
 
  private:
-  const KIVIProduct_var m_reference;
-  const PrdNamed m_kind;
+  const KIVIPrdFormerNames_var m_names;
   const KIVBaseUnknown_var m_object;
-  const KIVUnicodeString m_before, m_name;
+  const KIVUnicodeString m_before, m_now;
+  const std::uint64_t m_step = KIVSpecCountSteps();
 };
 
 }  // namespace
 
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name) {
-  const bool isNew = Note(reference, kind, object, before, name);
-  if (before.IsEmpty()) return;
-  KIVSessionState<LatestRename>() = {object, before};
-  // The object was made in this transaction. An undo removes it, and a redo only knows its last
+  if (!before.IsEmpty()) KIVSessionState<LatestRename>() = {object, before};
+  // As long as the document has no file, no other document knows its names, but an undo after the
+  // first save does.
+  const KIVDocument* const document = PrdDocumentOf(reference);
+  const bool isNew = KIVSpecIsNewInStep(object);
+  const KIVIPrdFormerNames_var names = reference;
+  if (!names || !document || (!document->IsSaved() && (before.IsEmpty() || isNew))) return;
+  const KIVUnicodeString former = before.IsEmpty() ? "" : names->Spell(object, KeyOf(kind, before)),
+                         now = names->Spell(object, KeyOf(kind, name), former, isNew);
+  if (!before.IsEmpty()) KIVSessionState<LatestRename>().before = NameIn(former);
+  names->Note(object, former, now, KIVSpecCountSteps());
+  // An undo removes an object that was made in this transaction, and a redo only knows its last
   // name.
-  if (isNew && KIVSpecIsNewInStep(object)) return;
-  PrdRecordForUndo<NameGivenAgain>(reference, reference, kind, object, before, name);
+  if (!before.IsEmpty() && !isNew) {
+    PrdRecordForUndo<NameGivenAgain>(reference, names, object, former, now);
+  }
 }
 
 KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component) {
   const auto& [object, before] = KIVSessionState<LatestRename>();
-  return object == component
-             ? PrdNameInPaths(component->GetFatherProduct(), PrdNamed::Component, before)
-             : "";
+  return object == component ? before : "";
 }
 
-void PrdStoreFormerNames(const KIVDocument* document, bool isSaved) {
+void PrdStoreFormerNames(const KIVDocument* document) {
   std::erase_if(KIVSessionState<NamesToStore>().references,
                 [&](const KIVBaseUnknown_var& reference) {
                   if (reference->IsNull()) return true;
                   if (PrdDocumentOf(reference) != document) return false;
-                  KIVIPrdFormerNames_var(reference)->Store(isSaved);
-                  return isSaved;
+                  KIVIPrdFormerNames_var(reference)->Store();
+                  return true;
                 });
+}
+
+void PrdCopyFormerNames(const KIVBaseUnknown_var& reference, const KIVBaseUnknown_var& copy) {
+  const KIVIPrdFormerNames_var names = KIVIPrdFormerNames_var::Existing(reference);
+  if (!names || !KIVSessionState<NamesToStore>().references.contains(names->GetImpl())) return;
+  (void)KIVISpecAttrAccess_var(copy)->SetString(kPrdKeys.ASMPRODUCT_Renames, names->Describe());
 }
 
 void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,

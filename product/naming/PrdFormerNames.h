@@ -24,9 +24,12 @@ void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBa
 KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component);
 
 /// Stores the renames since the last save in the references of the document, so that paths in
-/// closed documents still find the renamed objects. Call it before the document is saved or, with
-/// `isSaved` = false, before references are cloned: a clone takes over the stored names alone.
-void PrdStoreFormerNames(const KIVDocument* document, bool isSaved = true);
+/// closed documents still find the renamed objects. Call it before the document is saved.
+void PrdStoreFormerNames(const KIVDocument* document);
+
+/// A clone of a reference takes over the stored names alone. This tells it what has become of them
+/// since the last save.
+void PrdCopyFormerNames(const KIVBaseUnknown_var& reference, const KIVBaseUnknown_var& copy);
 
 /// Call it before `component` is replaced by an instance of `reference`. Stores in `successor`, the
 /// new instance, which name below it replaces which name below the old one, so that paths through

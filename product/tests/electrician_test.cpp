@@ -273,11 +273,13 @@ class Electrician {
       found = ListThatWere(name, part.Root());
       // What was replaced before at this place has left its names here, too.
       if (!found.empty() || label != IdIn(label)) continue;
+      bool isKnown = false;
       for (const auto& [former, isSaved] : m_names[NameOf(device->GetReferenceProduct()) + face]) {
-        if (isSaved && after.contains(former) && !before.contains(former)) {
-          found.insert(after.at(former));
-        }
+        if (!after.contains(former) || before.contains(former)) continue;
+        found.insert(after.at(former));
+        isKnown |= isSaved;
       }
+      if (!isKnown) found.clear();
     }
     Do(NameOf(device) + " becomes a " + NameOf(part.Root()), [&] {
       KIVIAProduct_var added;
@@ -388,10 +390,13 @@ class Electrician {
     std::istringstream events(label.substr(wire.label.size()));
     for (std::string event; events >> event;) {
       Faces next;
-      for (const std::string& face : faces) next.merge(Faces(m_events.at(event).at(face)));
+      for (const std::string& face : faces) {
+        const Faces& found = m_events.at(event).at(face);
+        if (found.empty()) return "";
+        next.insert(found.begin(), found.end());
+      }
       faces = next;
     }
-    if (faces.empty()) return "";
 
     KIVIPrdObjectPublisher_var reached;
     KIVUnicodeString pin;
