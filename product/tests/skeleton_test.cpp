@@ -110,12 +110,25 @@ class Box final : public KIVIBuild {
 KIV_DEFINE_CLASS(Box, KIVBaseUnknown, KIVCodeExtension, "SHAPE")
 KIV_TIE_IF(KIVIBuild, Box, Box::IsMine)
 
-/// After each open, as docs/extending.md tells.
-void Watch(const KIVISpecObject_var& result, const KIVISpecObject_var& source) {
-  if (!result || !source) return;
-  result->AddINObject(source);
-  if (!source->IsUpToDate() || KIVSpecIsLater(source->GetUpdateStamp(), result->GetUpdateStamp())) {
-    result->SetUpToDate(0);
+/// After each open and paste, as docs/extending.md tells.
+void WatchAll() {
+  const auto watch = [](const KIVISpecObject_var& result, const KIVISpecObject_var& source) {
+    if (!source) return;
+    result->AddINObject(source);
+    if (!source->IsUpToDate() ||
+        KIVSpecIsLater(source->GetUpdateStamp(), result->GetUpdateStamp())) {
+      result->SetUpToDate(0);
+    }
+  };
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    for (const KIVISpecObject_var box : KIVShapeServices::ListShapes(document)) {
+      const KIVISpecObject_var formula = Get(box, "Formula");
+      if (!formula) continue;
+      watch(formula, DriverOfOperand(formula));
+      if (!Box::IsMine(box.GetComponent())) continue;
+      watch(box, Get(box, "Input"));
+      watch(box, formula);
+    }
   }
 }
 
@@ -124,13 +137,15 @@ void Watch(const KIVISpecObject_var& result, const KIVISpecObject_var& source) {
 /// cover and the first skeleton have no documents of their own.
 class Designer {
  public:
-  explicit Designer(unsigned seed) : m_seed(seed) {
+  explicit Designer(unsigned seed) : m_seed(seed), m_random(seed) {
     KIVSetClock([this] { return m_now; });  // a command takes less than a second
     m_application.Do([&] { Build(); });
     Must(KIVDocumentServices::SaveAs(m_machine.Document(), m_folder.File("Machine.KIVProduct")));
     Save(/*all=*/true);
     CloseAllDocuments();
-    Open();
+    AddCallback(&m_watcher, KIVSession::GetPtrSession(), KIVSession::END_OPEN,
+                [](auto...) { WatchAll(); });
+    (void)TestAssembly::Open(m_machine.Path());
     Update();
   }
   ~Designer() { KIVSetClock({}); }
@@ -181,17 +196,23 @@ class Designer {
       Stand(side, "Frame.1/Skeleton.1");
     }
     Read("Lid.1", "Left.1");
+    if (Below(2)) {  // The frame has a name for the face, too, and then the lid goes by that.
+      const KIVIPrdObjectPublisher_var frame = m_frame.Root(), arm = m_frame.Find("Arm.1");
+      Require(frame->Publish("Top", nullptr), "no name");
+      Require(frame->PublishLowerPublication("Top", arm, "Top"), "no top of the arm");
+    }
     Stand("Lid.1", "Frame.1/Arm.1");
     Read("Cover.1", "Lid.1");
   }
-  /// The part publishes a length, and the top of a box.
-  static void Fill(const KIVIProduct_var& part) {
+  /// The part publishes a length, and the top of a box. Both are its own, but as old as others.
+  void Fill(const KIVIProduct_var& part) {
     const KIVIContainer_var container = KIVISpecObject_var(part)->GetFeatContainer();
     KIVISpecObject_var box;
-    const double size[] = {1, 1, 100};
+    const double size[] = {1, 1, 100.0 + Below(50)};
     Must(KIVShapeServices::MakeBox(container, "Box", size, box));
     part->AddShapeRepresentation(KIVILinkableObject_var(box), "Default");
-    const KIVICkeParm_var length = KIVICkeParmFactory_var(container)->CreateInteger("Length", 10);
+    const KIVICkeParm_var length =
+        KIVICkeParmFactory_var(container)->CreateInteger("Length", Below(50));
     KIVIParmPublisher_var(part)->Append(length);
     const KIVILinkableObject_var top = KIVShapeServices::FindElement(box, "Face.6");
     const KIVIPrdObjectPublisher_var publisher = part;
@@ -207,6 +228,7 @@ class Designer {
     KIVIParmPublisher_var(part)->Append(formula);
     Must(length->SetDriver(formula));
     Set(formula, "Result", length);
+    Set(BoxOf(part), "Formula", formula);
     SetPath(BoxOf(part), "Reads", other);
     formula->SetUpToDate(0);
   }
@@ -219,7 +241,6 @@ class Designer {
                                                           input.Out()));
     const KIVISpecObject_var box = BoxOf(part);
     Set(box, "Input", input);
-    Set(box, "Formula", LengthOf(part)->Driver());
     SetPath(box, "StandsOn", other);
     box->SetUpToDate(0);
   }
@@ -336,7 +357,6 @@ class Designer {
       Must(KIVSpecClipboard::Copy({place}));
       Must(KIVSpecClipboard::Paste(m_machine.Root(), "KIVSpecBreakLink", pasted));
     });
-    WatchAll();
   }
   /// Gives a part a document of its own.
   void SplitOff() {
@@ -347,7 +367,6 @@ class Designer {
     (void)part->GetStatus(&status);
     KIVIProduct_var root;
     if (status == 2) m_application.Do([&] { Must(part->Externalize(root)); });
-    WatchAll();
   }
   void Undo() {
     const int steps = 1 + Below(4), back = Below(steps + 1);
@@ -359,42 +378,32 @@ class Designer {
   void Save(bool all) {
     for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
       if (!document->GetDirty() || (!all && Below(2))) continue;
+      if (document->StorageName().IsEmpty()) continue;  // its paste is undone: see README.md
       Note(FileNameOf(document->StorageName()));
       Must(KIVDocumentServices::Save(document));
     }
   }
   void SaveSome() { Save(/*all=*/false); }
-  void Open() {
-    (void)TestAssembly::Open(m_machine.Path());
-    WatchAll();
-  }
-  void WatchAll() {
-    for (const KIVIProduct_var& place : Followers()) {
-      const KIVIProduct_var part = place->GetReferenceProduct();
-      const KIVISpecObject_var formula = LengthOf(part)->Driver(), box = BoxOf(part);
-      Watch(formula, DriverOfOperand(formula));
-      Watch(box, Get(box, "Input"));
-      Watch(box, Get(box, "Formula"));
-    }
-  }
   void Reopen() {
     Save(Below(2));
     CloseAllDocuments();
-    Open();
+    (void)TestAssembly::Open(m_machine.Path());
   }
   /// He opens the frame alone.
   void ReopenAfterAColleague() {
     Save(Below(2));
     CloseAllDocuments();
     (void)TestAssembly::Open(m_frame.Path());
-    const Way& way = kWays[Below(4)];
+    const Way& way = kWays[Below(5)];
     Note(way.name);
     (this->*way.run)();
+    if (Below(2)) m_application.Do([&] { KIVISpecObject_var(m_frame.Root())->Update(); });
     Save(/*all=*/true);
     CloseAllDocuments();
-    Open();
+    (void)TestAssembly::Open(m_machine.Path());
   }
 
+  KIVEventSubscriber m_watcher;
   const unsigned m_seed;
   std::mt19937 m_random;
   long long m_now = time(nullptr);
@@ -407,8 +416,8 @@ const Designer::Way Designer::kWays[11]{
     {"resize", &Designer::Resize},
     {"set the length", &Designer::SetLength},
     {"move", &Designer::Move},
-    {"split off", &Designer::SplitOff},
     {"replace", &Designer::Replace},
+    {"split off", &Designer::SplitOff},
     {"copy as new", &Designer::CopyAsNew},
     {"update", &Designer::Update},
     {"undo", &Designer::Undo},
