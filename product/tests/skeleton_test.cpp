@@ -154,7 +154,7 @@ class Designer {
 
   void Work() {
     for (int step = 1; step <= kStepsOfASeed; ++step) {
-      m_random.seed(m_seed + 1000 * step);  // the same without some of the others
+      m_random.seed(1000 * m_seed + step);  // the same without some of the others
       const Way& way = kWays[Below(std::size(kWays))];
       if (!IsWanted(step)) continue;
       Note("\n" + std::to_string(step) + " " + way.name);
@@ -170,7 +170,7 @@ class Designer {
     const char* name;
     void (Designer::*run)();
   };
-  static const Way kWays[11];
+  static const Way kWays[12];
 
   unsigned Below(std::size_t count) { return m_random() % count; }
   void Note(const std::string& words) { story += " " + words; }
@@ -358,6 +358,15 @@ class Designer {
       Must(KIVSpecClipboard::Paste(m_machine.Root(), "KIVSpecBreakLink", pasted));
     });
   }
+  void CutAndPaste() {
+    const KIVIProduct_var place = AnyOf({FindInFrame("Skeleton.1"), FindInFrame("Arm.1")});
+    const KIVIProduct_var frame = place->GetFatherProduct();
+    m_application.Do([&] {
+      KIVListValKIVBaseUnknown_var pasted;
+      Must(KIVSpecClipboard::Cut({place}));
+      Must(KIVSpecClipboard::Paste(frame, nullptr, pasted));
+    });
+  }
   /// Gives a part a document of its own.
   void SplitOff() {
     std::vector<KIVIProduct_var> places = Followers();
@@ -394,7 +403,7 @@ class Designer {
     Save(Below(2));
     CloseAllDocuments();
     (void)TestAssembly::Open(m_frame.Path());
-    const Way& way = kWays[Below(5)];
+    const Way& way = kWays[Below(6)];
     Note(way.name);
     (this->*way.run)();
     if (Below(2)) m_application.Do([&] { KIVISpecObject_var(m_frame.Root())->Update(); });
@@ -412,12 +421,13 @@ class Designer {
   const TestAssembly m_machine{"Machine"}, m_frame{"Frame"};
 };
 
-const Designer::Way Designer::kWays[11]{
+const Designer::Way Designer::kWays[12]{
     {"resize", &Designer::Resize},
     {"set the length", &Designer::SetLength},
     {"move", &Designer::Move},
     {"replace", &Designer::Replace},
     {"split off", &Designer::SplitOff},
+    {"cut and paste", &Designer::CutAndPaste},
     {"copy as new", &Designer::CopyAsNew},
     {"update", &Designer::Update},
     {"undo", &Designer::Undo},
