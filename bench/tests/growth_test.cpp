@@ -832,7 +832,7 @@ TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE((BytesToShow(1100) - BytesToShow(100)) / 1000 / 10, 1400) << "for each place of a part";
   for (const bool isInScene : {false, true}) {
     const double more = RequestsToComeAndGo(110, isInScene) - RequestsToComeAndGo(10, isInScene);
-    EXPECT_LE(more / 100 / 10, 9) << "for each place of a part";
+    EXPECT_LE(more / 100 / 10, 8) << "for each place of a part";
   }
 }
 

@@ -66,14 +66,21 @@ void ConnectToViews(const KIVIProductInSession_var& product) {
   product->ConnectAndVisualize(nullptr, 0, 0);
 }
 
-/// Redraws the publications of the product, whose icons tell whether their targets are loaded.
-void RedrawPublications(const KIVIProduct_var& product) {
-  for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
-    if (!connector) continue;
-    for (const KIVIRedrawEvent_var node :
-         TakeList(PrdGiveInverseLinkObjects(connector, "KIVIPrdPublication"))) {
-      if (node) node->Refresh();
+/// The publications of the products.
+KIVListValKIVBaseUnknown_var ListPublications(const KIVListValKIVBaseUnknown_var& products) {
+  KIVListValKIVBaseUnknown_var publications;
+  for (const KIVIProduct_var product : products) {
+    for (const KIVIConnector_var connector : TakeList(GetConnectorsFromProduct(product))) {
+      publications.Append(TakeList(PrdGiveInverseLinkObjects(connector, "KIVIPrdPublication")));
     }
+  }
+  return publications;
+}
+
+/// Their icons tell whether their targets are loaded.
+void RedrawPublications(const KIVListValKIVBaseUnknown_var& publications) {
+  for (const KIVIRedrawEvent_var node : publications) {
+    if (node && !node->IsNull()) node->Refresh();
   }
 }
 
@@ -181,8 +188,8 @@ class WorkModeChange {
     SynchroAfterLoad(references);
     for (const KIVIProduct_var product : m_places) {
       if (FAILED(product->IsReference())) (void)_WarnPublicationPointingObjects(product);
-      RedrawPublications(product);
     }
+    RedrawPublications(ListPublications(m_places));
     PrdRelinkAfterLoad(m_collector->GetReferences());
     SwitchConnectorWatches(walk);
     (void)KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(references);
@@ -219,14 +226,13 @@ class WorkModeChange {
     CollectPlaces();
     SwitchConnectorWatches(walk);
 
+    const KIVListValKIVBaseUnknown_var publications = ListPublications(m_places);
     const std::function<void()> relink = PrdRelinkAfterUnload(m_collector->GetReferences());
     UnloadDocuments();
     relink();
     RestoreBindParameters();
     _DispatchConnectorEvents();
-    for (const KIVIProduct_var product : m_places) {
-      if (product && !product->IsNull()) RedrawPublications(product);
-    }
+    RedrawPublications(publications);
   }
 
   void UnloadDocuments() {
@@ -309,14 +315,17 @@ class WorkModeChange {
   /// Stores the new mode on the documents, and tells the subscribers of all places. The mode of a
   /// document that was loaded before is never lowered, since the user may be editing it.
   void RecordModes() {
-    std::unordered_map<KIVIProduct_var, std::pair<KIVUnicodeString, KIVUnicodeString>> changes;
+    struct Change {
+      KIVIProduct_var reference;
+      KIVUnicodeString before, after;
+    };
+    std::vector<Change> changes;
     for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
       if (m_result == E_OUTOFMEMORY || !HasMemoryFor(PrdStepRecord)) break;
       m_result = S_OK;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (!document) continue;
-      auto& [before, after] = changes[reference];
-      after = m_mode;
+      auto& [_, before, after] = changes.emplace_back(reference, "", m_mode);
       if (const KIVILoadMode_var stored{document}) {
         (void)stored->GetLoadMode(before);
         const bool rises = KIVPrdWorkModeServices::MinimumWorkMode(before, m_mode) != m_mode;
@@ -329,11 +338,14 @@ class WorkModeChange {
     if (!KIVPrdGetRootEventDispatcher()->Takes("KIVPrdSetWorkModeNotification")) return;
 
     const KIVPrdLogLock noUndo;
+    std::unordered_map<KIVIProduct_var, std::vector<KIVIProduct_var>> placesOf;
     for (const KIVIProduct_var place : m_places) {
-      const auto change = changes.find(place->GetReferenceProduct());
-      if (change == changes.end()) continue;
-      const auto& [before, after] = change->second;
-      PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, place, before, after);
+      placesOf[place->GetReferenceProduct()].push_back(place);
+    }
+    for (const auto& [reference, before, after] : changes) {
+      for (const KIVIProduct_var& place : placesOf[reference]) {
+        PrdRaise<KIVPrdSetWorkModeNotification>(PrdForThisProduct, place, before, after);
+      }
     }
   }
 

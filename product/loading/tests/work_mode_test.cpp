@@ -108,12 +108,14 @@ TEST_F(Loading, AChangeIsFramedByThreeEventsAndToldOnceForEachComponent) {
   const NotificationLog log;
 
   application.Do([&] { Must(Switch(first, "EditMode")); });
-  const auto told = [&](const char* name) {
-    return std::ranges::count(log.Lines(), std::string("KIVPrdSetWorkModeNotification ") + name);
-  };
-  EXPECT_EQ(told("Seal"), 1);
-  EXPECT_EQ(told("Seal.1"), 2);  // in "Pump.1", and in the pump itself, which stands for "Pump.2"
-  EXPECT_EQ(told("Motor.1"), 0);
+  Texts told;
+  for (const std::string& line : log.Lines()) {
+    const std::string word = "KIVPrdSetWorkModeNotification ";
+    if (line.starts_with(word)) told.push_back(line.substr(word.size()));
+  }
+  // Each part, then its places: in the pump itself, which stands for "Pump.2", and in "Pump.1".
+  EXPECT_THAT(told, ElementsAre("Bolt", "Bolt.1", "Bolt.1", "Bolt.2", "Bolt.2", "Seal", "Seal.1",
+                                "Seal.1"));
 
   application.Do([&] { Must(Switch(first, "VisuMode")); });
   EXPECT_THAT(events, ElementsAre("before 0 busy", "after 2 busy", "end 2"));
