@@ -90,6 +90,7 @@ void KIVFrmEditor::SetCurrent(KIVFrmEditor* editor) {
   if (editor && editor->m_closed) editor = nullptr;
   KIVFrmEditor* const former = std::exchange(KIVFrameState::Get().currentEditor, editor);
   if (former == editor) return;
+  if (editor) RedrawNodes(editor->m_uiActive);  // only the current editor gives a node its mark
   if (former) PublishOnLayout(EDITOR_DEACTIVATED, former);
   if (editor) PublishOnLayout(EDITOR_ACTIVATED, editor);
 }

@@ -311,6 +311,9 @@ TEST_F(Nodes, MarkTheProductThatIsBeingEdited) {
             "- Line [I_PRDProduct I_PRDGearsMask(0,0)] active(245)\n"
             "  + Pump (Pump.1) [I_PRDProduct I_PRDGearsMask(0,0)]\n");
   editor->SetUIActiveObject(tree.FindNode({"Line", "Pump (Pump.1)"}));
+  KIVIEditor_var(pump.Document())->GetEditor()->Activate();
+  tree.Update();
+  editor->Activate();
   EXPECT_EQ(tree.Print(),
             "- Line [I_PRDProduct I_PRDGearsMask(0,0)]\n"
             "  + Pump (Pump.1) [I_PRDProduct I_PRDGearsMask(0,0)] active(245)\n");
