@@ -441,8 +441,8 @@ TEST_F(Bill, NoTwoFramesHaveOneLink) {
   ASSERT_EQ(bill->ComputeBom(nullptr), BomComputed);
   std::string links;
   for (const KIVAsmBomLine& row : bill->GetBomLine()) {
-    if (row.GetLineType() == BomFrameHeaderTag)
-      links.append("|").append(row.GetFrame().ConvertToChar());
+    if (row.GetLineType() != BomFrameHeaderTag) continue;
+    links += std::string("|") + row.GetFrame().ConvertToChar();
   }
   EXPECT_EQ(links,
             "|Plant|Line|Pump|Frame (Frame.1)|Line (Line.2)|Pump (Pump.1)|Line (Line.3)"
