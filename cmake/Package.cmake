@@ -20,7 +20,7 @@ install(DIRECTORY platform product DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/KIVPr
   FILES_MATCHING PATTERN *.h PATTERN tests EXCLUDE PATTERN testing EXCLUDE)
 
 # The pages lie to each other as they do here, so that their links hold.
-file(GLOB_RECURSE pages RELATIVE ${PROJECT_SOURCE_DIR} README.md docs/* examples/*
+file(GLOB_RECURSE pages RELATIVE ${PROJECT_SOURCE_DIR} README.md CHANGELOG.md docs/* examples/*
   bench/README.md fuzz/README.md platform/README.md product/README.md)
 foreach(page IN LISTS pages)
   cmake_path(GET page PARENT_PATH folder)
