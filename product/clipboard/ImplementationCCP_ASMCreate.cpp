@@ -149,12 +149,19 @@ void NoteReferences(const Associations& associations) {
 /// A part without a document of its own has gone with its last component, and is made anew here.
 /// What has pointed at the former one, or at something in it, points at the new one.
 void TakePlacesOfFormer(const Associations& associations, const KIVIContainer_var& container) {
+  // All of them first: an assembly that takes an identity also takes those of the parts in it, and
+  // the parts would seem to be still there.
+  std::vector<std::unique_ptr<const KIVSpecSuccession>> successions;
+  bool isBack = false;
   for (const PrdCopyAsNew::Moved& moved : PrdLatestCopyAsNew().references) {
     const KIVISpecObject_var pasted = associations.IsAssociatedTo(moved.clone);
     if (!pasted || !moved.succession || moved.original.Present()) continue;
-    const auto succession = moved.succession->PassOn(pasted, /*asItWas=*/false);
-    if (PrdDocumentOf(moved.original.Former()) == PrdDocumentOf(container))
-      succession->TakeIdentity();
+    successions.push_back(moved.succession->PassOn(pasted, /*asItWas=*/false));
+    isBack = KIVCreateDocIdFromNameB(moved.original.Link().Present()) ==
+             PrdDocumentOf(container)->GetDocId();
+  }
+  for (const auto& succession : successions) {
+    if (isBack) succession->TakeIdentity();
     succession->TakePlaces();
   }
 }

@@ -19,12 +19,13 @@ namespace {
 
 /// A line with a pump, which has a document of its own or lies in that of the line. The line, the
 /// plant above it and an unrelated document point at the component, at a bolt in it, at its part,
-/// and at the bolt there.
+/// at the bolt there, and at the part of a valve, which lies in the document of the pump.
 struct Site {
   explicit Site(bool hasDocument) {
     if (hasDocument) pump.emplace("Pump");
     pump ? line.Add(line.Root(), *pump) : line.Add(line.Root(), "Pump");
     line.Add(line.Find("Pump.1")->GetReferenceProduct(), bolt);
+    line.Add(line.Find("Pump.1")->GetReferenceProduct(), "Valve");
     line.Add(line.Root(), "Frame");
     motor.Add(motor.Root(), bolt);
     plant.Add(plant.Root(), line);
@@ -33,9 +34,10 @@ struct Site {
           holder == &plant ? plant.Find("Line.1/Pump.1") : line.Find("Pump.1");
       const KIVIProduct_var part = component->GetReferenceProduct();
       const KIVIProduct_var targets[] = {component, FindBelow(component, "Bolt.1"), part,
-                                         FindBelow(part, "Bolt.1")};
+                                         FindBelow(part, "Bolt.1"),
+                                         FindBelow(part, "Valve.1")->GetReferenceProduct()};
       const KIVISpecObject_var root(holder->Root());
-      for (int i = 0; i < 4; ++i) {
+      for (int i = 0; i < 5; ++i) {
         KIVISpecAttrKey* const key = root->AddAttribute(kNames[i], tk_component, 0)->GetKey();
         Must(KIVISpecAttrAccess_var(root)->SetSpecObject(key, KIVISpecObject_var(targets[i])));
       }
@@ -61,7 +63,7 @@ struct Site {
     const auto all = [&](const std::string& top) {
       return std::vector<std::string>{component ? top + "/Pump.1" : "",
                                       inComponent ? top + "/Pump.1/Bolt.1" : "", part ? "Pump" : "",
-                                      part ? "Pump/Bolt.1" : ""};
+                                      part ? "Pump/Bolt.1" : "", part ? "Valve" : ""};
     };
     EXPECT_EQ(Seen(line), all("Line")) << "from the same document";
     EXPECT_EQ(Seen(notes), all("Line")) << "from another document";
@@ -75,7 +77,8 @@ struct Site {
     (void)TestAssembly::Open(notes.Path());
   }
 
-  static constexpr const char* kNames[] = {"Component", "InComponent", "Part", "InPart"};
+  static constexpr const char* kNames[] = {"Component", "InComponent", "Part", "InPart",
+                                           "PartInPart"};
   TemporaryFolder folder;
   TestPart bolt{"Bolt"};
   TestAssembly line{"Line"}, motor{"Motor"}, notes{"Notes"}, plant{"Plant"};
@@ -129,6 +132,17 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
        true, true, Both, 0},
       {"cut, and paste elsewhere", [](auto& s) { CutAndPaste(s, s.line.Find("Frame.1")); }, false,
        false, Both, 2},
+      {"cut, and paste elsewhere while the others are closed",
+       [](auto& s) {
+         Must(KIVSpecClipboard::Cut({Pump(s)}));
+         s.Reopen();
+         CloseAllDocuments();
+         (void)TestAssembly::Open(s.line.Path());
+         Must(TryPaste(s.line.Find("Frame.1")));
+         for (const TestAssembly& other : {s.notes, s.plant})
+           (void)TestAssembly::Open(other.Path());
+       },
+       false, false, Both, 0},
       {"cut, and paste into another document", [](auto& s) { CutAndPaste(s, s.motor.Root()); },
        false, false, Both, 2},
       {"replace by another part", [](auto& s) { Replace(s, s.motor.Root()); }, true, false,
