@@ -6,6 +6,7 @@
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/document/clipboard/KIVFormat.h"
 #include "platform/math/KIVMathTransformation.h"
+#include "product/clipboard/PrdCCPChecks.h"
 #include "product/clipboard/PrdCCPFormats.h"
 #include "product/clipboard/PrdCCPInstanceData.h"
 #include "product/clipboard/PrdCCPSession.h"
@@ -223,7 +224,9 @@ void KIVPrdCCPLocalDataProvider::KeepContextsOf(const KIVListValKIVBaseUnknown_v
     const KIVIProduct_var component = ComponentBehind(source);
     Entry* const entry = component ? collect->LookUpRecord(source, StepSource) : nullptr;
     if (!entry) continue;
-    if (isCut) {
+    // What points into a local reference that goes with its last component needs nothing here
+    // (PrdCopyAsNew::Moved).
+    if (isCut && !IsLastInstanceOfLocalReference(source)) {
       const KIVIProduct_var part = component->GetReferenceProduct();
       std::shared_ptr<const PrdFormulasOver>& over = formulas[part];
       if (!over) over = std::make_shared<PrdFormulasOver>(part);

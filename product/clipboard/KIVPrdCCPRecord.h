@@ -28,8 +28,8 @@ class KIVPrdCCPRecord {
     if (contexts.IsEmpty()) return;
     m_contexts = std::make_shared<PrdContextsElsewhere>(std::move(contexts));
   }
-  /// Keeps the formulas that use the part of a component. Call it when the component is cut;
-  /// MoveFormulasTo makes the formulas use the pasted part.
+  /// Keeps the formulas that use the part of a component. Call it when the component is cut, and
+  /// its part stays: when the paste makes a new part, MoveFormulasTo makes the formulas use that.
   void KeepFormulas(std::shared_ptr<const PrdFormulasOver> formulas) {
     m_formulas = std::move(formulas);
   }

@@ -675,7 +675,7 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
   std::unique_ptr<State> state(new State{Cloner(left), former->id, keeper, {}});
   state->cloner.MatchReferences(*former, *keeper);
   state->NoteEntriesInto(*former, *keeper, home);
-  if (former->reference) {
+  if (former->father) {
     Cloner all;
     all.MatchReferences(*former, *keeper);
     state->original = &all.Clone(*former, former->reference, keeper->reference, *home);

@@ -4,6 +4,7 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIContainer.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/knowledge/KIVCke.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
@@ -138,6 +139,17 @@ TEST_F(Formulas, FindTheirPartInANewSubAssembly) {
   EXPECT_EQ(Used(), "100! Light! 100! Light! ");
   Update();
   EXPECT_EQ(Used(), kNext);
+}
+
+TEST_F(Formulas, GoOnWithTheNewPartWhenACutComponentIsPastedAsNew) {
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Cut({frame.Find("Shelf.1")}));
+  Must(KIVSpecClipboard::Paste(frame.Root(), "KIVSpecBreakLink", pasted));
+  EXPECT_EQ(Used(), "100! Light! 100! Light! ");
+  Must(KIVIPrdProperties_var(KIVIProduct_var(pasted[1])->GetReferenceProduct())
+           ->SetNomenclature("Black"));
+  Update();
+  EXPECT_EQ(Used(), "100 Black 100 Black ");
 }
 
 TEST_F(Formulas, StayWithAPartThatTheyStillSee) {
