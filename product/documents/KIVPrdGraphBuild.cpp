@@ -182,11 +182,8 @@ class Build {
     const KIVIProduct_var existing = Existing(node);
     const KIVIProduct_var& father = node.GetFatherNode()->Product();
     if (existing && Stays(existing, reference)) {
-      // `existing` can lie below any instance of `father`. The node gets the component that
-      // `father` itself stores, of which the others are copies.
-      const KIVIProduct_var component = father ? existing->FindInstance(father) : nullptr;
       if (!reference.LoadRef()) m_display.NoteReused(existing);
-      return Found(node, component ? component : existing);
+      return Found(node, existing);
     }
     if (!father) return false;
     if (!PrdTakesComponents(father)) return true;
@@ -250,8 +247,7 @@ class Build {
     const KIVIProduct_var& father = node.GetFatherNode()->Product();
     const KIVIProduct_var& reference = node.GetReferenceNode()->Product();
     KIVIProduct_var instance;
-    if (!Fits(father, reference) ||
-        !father->ReplaceProduct(existing->FindInstance(father), reference, instance)) {
+    if (!Fits(father, reference) || !father->ReplaceProduct(existing, reference, instance)) {
       return nullptr;
     }
     m_display.NoteExchanged(father);
@@ -265,7 +261,7 @@ class Build {
     m_aside.Add(existing->GetReferenceProduct());
     KIVIProduct_var instance;
     if (!Load(reference) || !Fits(father, reference.Product()) ||
-        !father->ReplaceProduct(existing->FindInstance(father), reference.Product(), instance)) {
+        !father->ReplaceProduct(existing, reference.Product(), instance)) {
       return nullptr;
     }
     m_display.NoteExchanged(father);
