@@ -20,8 +20,6 @@ inline constexpr const char* kDamaged = "ERR_2005";
 inline constexpr const char* kOtherFile = "ERR_2006";
 inline constexpr const char* kUnwritable = "ERR_2007";
 inline constexpr const char* kElsewhere = "ERR_2008";
-inline constexpr const char* kStrangerHere = "ERR_2025";
-inline constexpr const char* kFoundElsewhere = "ERR_2026";
 inline constexpr const char* kTooDeep = "ERR_2010";
 inline constexpr const char* kLostObject = "ERR_2011";
 inline constexpr const char* kNoFolder = "ERR_2014";
@@ -35,6 +33,8 @@ inline constexpr const char* kNeverSaved = "ERR_2021";
 inline constexpr const char* kInUse = "ERR_2022";
 inline constexpr const char* kNoUndoNow = "ERR_2023";
 inline constexpr const char* kNoMemoryToSave = "ERR_2024";
+inline constexpr const char* kStrangerHere = "ERR_2025";
+inline constexpr const char* kFoundElsewhere = "ERR_2026";
 
 using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 
@@ -48,7 +48,7 @@ HRESULT Listed(HRESULT result);
 
 /// Lists that the document of a link was not found. `places` is where it was looked for, best
 /// first; the message names the first.
-void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places = {});
+void ReportMissing(const KIVUnicodeString& path, const std::vector<KIVUnicodeString>& places);
 /// Lists that the document is there, but not the object that a link names.
 void ReportLostObject(const KIVUnicodeString& path);
 /// Warns that a link uses the document at `used`, because it is missing where the link expects it,

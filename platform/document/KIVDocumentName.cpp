@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "platform/document/KIVDocLocatorManager.h"
+#include "platform/document/KIVDocumentErrors.h"
 #include "platform/document/KIVDocumentState.h"
 #include "platform/document/KIVDocumentTable.h"
 #include "platform/document/KIVIDocEnvironment.h"
@@ -48,11 +49,36 @@ bool ParseAddress(std::string_view text, KIVFeatureAddress& address) {
 }
 
 /// How many names at the end of both paths are equal.
-std::ptrdiff_t EqualEnd(const KIVUnicodeString& a, const KIVUnicodeString& b) {
-  const std::filesystem::path first = KIVToPath(a), second = KIVToPath(b);
-  const std::vector<std::filesystem::path> x(first.begin(), first.end());
-  const std::vector<std::filesystem::path> y(second.begin(), second.end());
-  return std::mismatch(x.rbegin(), x.rend(), y.rbegin(), y.rend()).first - x.rbegin();
+int EqualEnd(std::filesystem::path a, std::filesystem::path b) {
+  int count = 0;
+  for (; a.has_relative_path() && a.filename() == b.filename(); ++count) {
+    a = a.parent_path();
+    b = b.parent_path();
+  }
+  return count;
+}
+
+/// The first of the places that has this document; empty when none has. The first file that cannot
+/// be read is noted in `unreadable`.
+KIVUnicodeString Seek(const KIVDocumentName& name, const std::vector<KIVUnicodeString>& places,
+                      KIVDocumentFile::ReadAhead* ahead, KIVUnicodeString& unreadable) {
+  for (const KIVUnicodeString& place : places) {
+    if (const KIVDocument* const open = KIVDocumentTable::Get().Find(place, false)) {
+      if (name.Fits(open->State().uuid)) return open->StorageName();
+      continue;
+    }
+    KIVDocumentFileHeader header;
+    if (!name.uuid.IsNil() && SUCCEEDED(ahead ? ahead->ReadHeader(place, header)
+                                              : KIVDocumentFile::ReadHeader(place, header))) {
+      if (name.Fits(header.uuid)) return place;
+      continue;
+    }
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(KIVToPath(place), error)) continue;
+    if (name.uuid.IsNil()) return place;
+    if (unreadable.IsEmpty()) unreadable = place;
+  }
+  return "";
 }
 
 }  // namespace
@@ -84,49 +110,49 @@ KIVDocument* KIVDocumentName::InSession() const {
   return document && Fits(document->State().uuid) ? document : nullptr;
 }
 
-std::vector<KIVUnicodeString> KIVDocumentName::Places(const KIVUnicodeString& first) const {
+KIVDocumentName::Place KIVDocumentName::Find(const KIVUnicodeString& first,
+                                             KIVDocumentFile::ReadAhead* ahead) const {
+  KIVUnicodeString unreadable;
+  KIVUnicodeString found = Seek(*this, StoredPlaces(first), ahead, unreadable);
+  if (!found.IsEmpty()) return {found};
+  found = Seek(*this, SearchOrderPlaces(), ahead, unreadable);
+  return found.IsEmpty() ? Place{unreadable} : Place{found, /*isBySearchOrder=*/true};
+}
+
+KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>& places) const {
+  KIVUnicodeString unreadable;
+  const KIVUnicodeString found = Seek(*this, places, nullptr, unreadable);
+  return found.IsEmpty() ? unreadable : found;
+}
+
+std::vector<KIVUnicodeString> KIVDocumentName::StoredPlaces(const KIVUnicodeString& first) const {
   std::vector<KIVUnicodeString> places;
-  const auto add = [&](const KIVUnicodeString& place) {
-    if (KIVDocId::IsBareName(place)) return;
-    const KIVUnicodeString fullPath = KIVDocId::FullPath(place);
-    if (std::ranges::find(places, fullPath) == places.end()) places.push_back(fullPath);
-  };
-  add(first);
-  add(path);
-  const std::size_t stored = places.size();
-  for (const KIVUnicodeString& directory : KIVGetSearchOrderDirectories()) {
-    const KIVUnicodeString place = KIVMakePath(directory, KIVDocId::FileOf(path));
-    std::error_code isNone;
-    // Nearly all of these are missing, and to resolve the path of each takes long.
-    if (std::filesystem::exists(KIVToPath(place), isNone)) add(place);
+  for (const KIVUnicodeString& place : {first, path}) {
+    if (!KIVDocId::IsBareName(place)) places.push_back(KIVDocId::FullPath(place));
   }
-  // A copied file has the same UUID, as in "71/Motor.KIVPart" and "80/Motor.KIVPart". So the place
-  // whose folders are called as they were goes first.
-  std::ranges::stable_sort(places.begin() + stored, places.end(), std::greater(),
-                           [&](const KIVUnicodeString& place) { return EqualEnd(place, path); });
   return places;
 }
 
-KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>& places,
-                                            KIVDocumentFile::ReadAhead* ahead) const {
-  KIVUnicodeString unreadable;
-  for (const KIVUnicodeString& place : places) {
-    if (const KIVDocument* const open = KIVDocumentTable::Get().Find(place, false)) {
-      if (Fits(open->State().uuid)) return open->StorageName();
-      continue;
+std::vector<KIVUnicodeString> KIVDocumentName::SearchOrderPlaces() const {
+  std::vector<KIVUnicodeString> places;
+  for (const KIVUnicodeString& directory : KIVGetSearchOrderDirectories()) {
+    const KIVUnicodeString place = KIVMakePath(directory, KIVDocId::FileOf(path));
+    std::error_code isNone;
+    // Most are missing, and to resolve a path takes long.
+    if (std::filesystem::exists(KIVToPath(place), isNone)) {
+      places.push_back(KIVDocId::FullPath(place));
     }
-    KIVDocumentFileHeader header;
-    if (!uuid.IsNil() && SUCCEEDED(ahead ? ahead->ReadHeader(place, header)
-                                         : KIVDocumentFile::ReadHeader(place, header))) {
-      if (Fits(header.uuid)) return place;
-      continue;
-    }
-    std::error_code error;
-    if (!std::filesystem::is_regular_file(KIVToPath(place), error)) continue;
-    if (uuid.IsNil()) return place;
-    if (unreadable.IsEmpty()) unreadable = place;
   }
-  return unreadable;
+  std::ranges::stable_sort(places, std::greater(), [&](const KIVUnicodeString& place) {
+    return EqualEnd(KIVToPath(place), KIVToPath(path));
+  });
+  return places;
+}
+
+void KIVDocumentName::ReportMissing(const KIVUnicodeString& first) const {
+  std::vector<KIVUnicodeString> places = StoredPlaces(first);
+  std::ranges::copy(SearchOrderPlaces(), std::back_inserter(places));
+  kiv_document::ReportMissing(path, places);
 }
 
 bool KIVDocumentName::MayLoad(KIVFlavorParam flavor) const {

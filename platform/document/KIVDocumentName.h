@@ -29,15 +29,25 @@ struct KIVDocumentName {
   /// The open document of this path; null when there is none, or its UUID is another one.
   KIVDocument* InSession() const;
 
-  /// Where the document may be, best first: the place given (may be empty), its path, the
-  /// directories of the search order.
-  std::vector<KIVUnicodeString> Places(const KIVUnicodeString& first) const;
+  struct Place {
+    KIVUnicodeString path;  ///< Empty: the document is nowhere.
+    bool isBySearchOrder = false;
+  };
+  /// Looks for the document at the place given (may be empty), at its path, and only then in the
+  /// search order. A caller that is going to open it gives `ahead`, which keeps the content of the
+  /// file that was found.
+  Place Find(const KIVUnicodeString& first, KIVDocumentFile::ReadAhead* ahead = nullptr) const;
   /// The first of the places that has this document, open (its storage name then) or as a file;
-  /// else the first with a file that cannot be read, whose opening will tell why; else empty. A
-  /// caller that is going to open the document gives `ahead`, which keeps the content of the file
-  /// that was found.
-  KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places,
-                             KIVDocumentFile::ReadAhead* ahead = nullptr) const;
+  /// else the first with a file that cannot be read, whose opening will tell why; else empty.
+  KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places) const;
+  /// Where Find looks first: at most two full paths.
+  std::vector<KIVUnicodeString> StoredPlaces(const KIVUnicodeString& first) const;
+  /// The files of its name in the directories of the search order, likeliest first. A copied file
+  /// has the same UUID, as "71/Motor.KIVPart" and "80/Motor.KIVPart". So one whose folders are
+  /// called as in the path goes first; else the order of the directories holds.
+  std::vector<KIVUnicodeString> SearchOrderPlaces() const;
+  /// Tells the user that Find has found nothing.
+  void ReportMissing(const KIVUnicodeString& first) const;
   /// Whether a link to this document, followed with that flavor, may load it now.
   bool MayLoad(KIVFlavorParam flavor) const;
 };

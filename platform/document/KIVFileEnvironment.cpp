@@ -114,11 +114,12 @@ HRESULT KIVDocLocatorManager::Retrieve(KIVIDocId* id, KIVIDocId* relativeTo,
   const KIVDocumentName name = KIVDocumentName::Of(*id);
   // An identifier has no UUID that would tell two documents of one name apart, so the path that it
   // names is tried first.
-  std::vector<KIVUnicodeString> places = name.Places("");
+  std::vector<KIVUnicodeString> places = name.StoredPlaces("");
   if (relativeTo && !KIVDocId::IsBareName(relativeTo->GetIdentifier())) {
     const KIVUnicodeString folder = KIVDocId::FolderOf(relativeTo->GetIdentifier());
-    places.insert(places.begin() + !places.empty(), KIVMakePath(folder, id->GetDisplayName()));
+    places.push_back(KIVMakePath(folder, id->GetDisplayName()));
   }
+  std::ranges::copy(name.SearchOrderPlaces(), std::back_inserter(places));
   return Describe(*id, places, descriptor);
 }
 

@@ -77,20 +77,19 @@ class PlacesOfOpen : public virtual KIVBaseUnknown {
                 [this](auto...) { m_byName.clear(); });
   }
 
-  KIVUnicodeString Find(const KIVDocumentName& name, const KIVUnicodeString& nearPath) {
-    if (FAILED(KIVIsOpenStarted())) return name.FindAmong(name.Places(nearPath));
+  KIVDocumentName::Place Find(const KIVDocumentName& name, const KIVUnicodeString& nearPath) {
+    if (FAILED(KIVIsOpenStarted())) return name.Find(nearPath);
     const KIVUnicodeString key = nearPath + "\n" + name.path + "\n" + name.uuid.ToString().c_str();
     if (const auto known = m_byName.find(key); known != m_byName.end()) return known->second;
-    const KIVUnicodeString found = name.FindAmong(name.Places(nearPath));
-    if (!found.IsEmpty())
-      // A missing document is looked for again at the next link: it may have come meanwhile, as
-      // from a vault.
-      m_byName[key] = found;
+    const KIVDocumentName::Place found = name.Find(nearPath);
+    // A missing document is looked for again at the next link: it may have come meanwhile, as from
+    // a vault.
+    if (!found.path.IsEmpty()) m_byName[key] = found;
     return found;
   }
 
  private:
-  std::unordered_map<KIVUnicodeString, KIVUnicodeString> m_byName;
+  std::unordered_map<KIVUnicodeString, KIVDocumentName::Place> m_byName;
 };
 
 /// KIVDocId::FullPath of many files that lie in few folders, each of which is resolved once.
@@ -174,7 +173,11 @@ bool KIVPointedDocument::Accepts(KIVDocument& document) const {
   const KIVUnicodeString path = document.StorageName();
   // A document that lies at another path than the link names is the right one only if the link,
   // when it is followed, would find it there.
-  return path == m_name.path || m_name.FindAmong(Places()) == path;
+  if (path == m_name.path) return true;
+  const auto [found, isBySearchOrder] = m_name.Find(m_nearPath);
+  if (found != path) return false;
+  if (isBySearchOrder) kiv_document::ReportFound(LikelyPlace(), path);
+  return true;
 }
 
 bool KIVAnyLinkWaits() { return !WaitingByFile().empty(); }
@@ -231,21 +234,15 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
 
 // Following
 
-std::vector<KIVUnicodeString> KIVPointedDocument::Places() const {
-  return m_name.Places(m_nearPath);
-}
-
 bool KIVPointedDocument::Locate(KIVDocumentFile::ReadAhead* ahead) {
-  const KIVUnicodeString path = ahead ? m_name.FindAmong(Places(), ahead)
-                                      : KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath);
+  const auto [path, isBySearchOrder] =
+      ahead ? m_name.Find(m_nearPath, ahead)
+            : KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath);
   m_search = path.IsEmpty() ? Search::Missing : Search::Found;
   if (path.IsEmpty()) return false;
 
   // A copy has the same UUID, and may have become another part since. So the user has to know it.
-  const auto isAt = [&](const KIVUnicodeString& place) {
-    return !place.IsEmpty() && KIVDocId::FullPath(place) == path;
-  };
-  if (!isAt(m_nearPath) && !isAt(m_name.path)) kiv_document::ReportFound(LikelyPlace(), path);
+  if (isBySearchOrder) kiv_document::ReportFound(LikelyPlace(), path);
 
   Withdraw();
   MoveTo(path);
@@ -283,7 +280,7 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   if (isFound && !m_target) {
     KIVOpenForLink(KIVUnicodeString(m_name.path), KIVString(m_name.type), &ahead);
   }
-  if (!isFound) kiv_document::ReportMissing(m_name.path, Places());
+  if (!isFound) m_name.ReportMissing(m_nearPath);
   if (!m_target) m_isGivenUp = true;
   return m_target;
 }
@@ -291,7 +288,7 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
 bool KIVPointedDocument::CanFollow() {
   if (!m_target && m_search == Search::NotTried && !m_holder.IsLeaving()) {
     if (!MayLoad(DEFAULT_PRIORITY)) m_holder.pointed.LookAhead();
-    if (!Locate()) kiv_document::ReportMissing(m_name.path, Places());
+    if (!Locate()) m_name.ReportMissing(m_nearPath);
   }
   return m_target || m_search == Search::Found;
 }

@@ -65,9 +65,9 @@ class KIVPointedDocument {
   void Withdraw();
   bool MayLoad(KIVFlavorParam flavor) const;
   bool Locate(KIVDocumentFile::ReadAhead* ahead = nullptr);
+  /// Whether the link leads to this document now. Tells the user when it does by the search order.
   bool Accepts(KIVDocument& document) const;
-  std::vector<KIVUnicodeString> Places() const;
-  /// Nearly always the first of Places(), but its folder may still have to be resolved.
+  /// Where the document nearly always is, but its folder may still have to be resolved.
   const KIVUnicodeString& LikelyPlace() const {
     return m_nearPath.IsEmpty() ? m_name.path : m_nearPath;
   }

@@ -13,11 +13,12 @@ KIVDocument* FindDocument(const KIVDocumentName& name, KIVFlavorParam flavor) {
   if (flavor == DONT_BIND || flavor == DONT_SOLVE) return nullptr;
   if (KIVDocument* const open = name.InSession()) return open;
   if (!name.MayLoad(flavor)) return nullptr;
-  const KIVUnicodeString path = name.FindAmong(name.Places(""));
+  const auto [path, isBySearchOrder] = name.Find("");
   if (path.IsEmpty()) {
-    kiv_document::ReportMissing(name.path);
+    name.ReportMissing("");
     return nullptr;
   }
+  if (isBySearchOrder) kiv_document::ReportFound(name.path, path);
   KIVDocument* const open = KIVDocumentTable::Get().Find(path, false);
   return open ? open : KIVOpenForLink(path, name.type);
 }

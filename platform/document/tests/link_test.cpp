@@ -36,9 +36,11 @@ class Links : public DocumentTest {
     return reference ? reference->GetDocument()->StorageName() : "none";
   }
 
-  static void SearchIn(const KIVUnicodeString& directory) {
+  void SearchIn(const Names& directories) {
+    std::vector<KIVUnicodeString> paths;
+    for (const std::string& directory : directories) paths.push_back(folder.File(directory));
     KIVSettingRepository::GetRepository("DocumentSearchOrder")
-        ->StoreSetting("Directories", &directory);
+        ->StoreSetting("Directories", paths.data(), std::ssize(paths));
   }
 
   static _SEQUENCE_octet LinkTo(KIVBaseUnknown* object) {
@@ -324,9 +326,55 @@ TEST_F(Links, PassOverAnotherDocumentOfTheSameName) {
   EXPECT_THAT(stranger->IsPointedBy(), IsEmpty());
   EXPECT_THAT(TakeErrors(), ElementsAre("ERR_2009"));
 
-  SearchIn(folder.File("library"));
+  SearchIn({"library"});
   EXPECT_EQ(KIVSpecUpdateStartUpFromReference(instance, nullptr), S_OK);
   EXPECT_EQ(FileOfReference(instance), PathOf("library/Bolt"));
+}
+
+TEST_F(Links, OfAMovedLibraryLeadToTheFolderOfTheSameNameAndSaySoUntilTheyAreSaved) {
+  SaveAs(New("Motor"), "library/71/Motor");
+  fs::copy(folder.Path() / "library/71", folder.Path() / "library/80");  // to make the next size of
+  KIVResetSession();
+  KIVDocument* const line = New("Line");
+  Use(line, Open("library/80/Motor"));
+  SaveAs(line, "Line");
+  Move("library", "standard/library");
+  for (const Names& told : {Names{"ERR_2026"}, Names{}}) {
+    KIVResetSession();
+    SearchIn({"standard/library/71", "standard/library/80"});
+    KIVDocument* const opened = Open("Line");
+    EXPECT_EQ(FileOfReference(PartOf(RootOf(opened))), PathOf("standard/library/80/Motor"));
+    EXPECT_EQ(TakeErrors(), told);
+    ASSERT_EQ(Services::Save(opened), S_OK);
+  }
+}
+
+TEST_F(Links, OfAFolderThatMovedFurtherDownLeadWhereTheyDidUnlessAFileCameAlong) {
+  KIVDocument *line = New("Line"), *bolt = New("Bolt");
+  Use(line, bolt);
+  SaveAs(bolt, "plant/Bolt");
+  SaveAs(line, "plant/line/Line");
+  KIVResetSession();
+  Move("plant/line", "plant/archive/line");
+  for (const char* const used : {"plant/Bolt", "plant/archive/Bolt"}) {
+    if (!folder.Has(used + std::string(".Test"))) {
+      fs::copy(PathOf("plant/Bolt").ConvertToChar(), PathOf(used).ConvertToChar());
+    }
+    EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("plant/archive/line/Line")))), PathOf(used));
+    EXPECT_THAT(TakeErrors(), IsEmpty());
+    KIVResetSession();
+  }
+}
+
+TEST_F(Links, TellWhatServesInPlaceOfTheFileBesideThem) {
+  SaveLinePumpBolt("original/");
+  fs::copy(PathOf("original/Line").ConvertToChar(), PathOf("copy/Line").ConvertToChar());
+  for (const char* const told : {"ERR_2008", "ERR_2025"}) {
+    EXPECT_EQ(FileOfReference(PartOf(RootOf(Open("copy/Line")))), PathOf("original/Pump"));
+    EXPECT_THAT(TakeErrors(), ElementsAre(told));
+    SaveAs(New("Pump"), "copy/Pump");  // another one
+    KIVResetSession();
+  }
 }
 
 TEST_F(Links, OfADocumentThatWasOpenLeadToWhatHasLainThereSince) {
@@ -529,7 +577,7 @@ TEST_F(Links, TheLocatorLooksBesideADocumentAndInTheSearchOrder) {
   KIVIDocDescriptor_var descriptor;
   EXPECT_EQ(locator->Retrieve(IdOf("Bolt"), nullptr, descriptor), E_FAIL);
   EXPECT_EQ(locator->Retrieve(IdOf("Bolt"), IdOf("machine/Line"), descriptor), S_OK);
-  SearchIn(folder.File("machine"));
+  SearchIn({"machine"});
   ASSERT_EQ(locator->Retrieve(IdOf("Bolt"), nullptr, descriptor), S_OK);
   EXPECT_THAT(InSession(), IsEmpty());
 
