@@ -62,6 +62,10 @@ void KIVDocument::ProposeStorageName(const KIVUnicodeString& name) {
   m_state->isNameProposed = true;
 }
 
+bool KIVDocument::IsStorageNameProposed() const {
+  return m_state->isNameProposed || StorageName().IsEmpty();
+}
+
 KIVUnicodeString KIVDocument::displayName() const { return m_state->id->GetDisplayName(); }
 
 KIVIDocId_var KIVDocument::GetDocId() const { return m_state->id; }

@@ -39,6 +39,8 @@ class KIVDocument : public virtual KIVBaseUnknown {
   /// first save finds another file of that name in the folder, the document takes the next free
   /// name: "Part1 (2).KIVPart".
   void ProposeStorageName(const KIVUnicodeString& name);
+  /// Whether nobody has chosen the name, or there is none yet.
+  bool IsStorageNameProposed() const;
   /// The file name for the user; type and number ("KIVProduct2") while there is none.
   KIVUnicodeString displayName() const;
   /// The document's identifier. It stays the same object when the document is renamed.

@@ -96,10 +96,11 @@ KIVUnicodeString FolderOf(const KIVDocument* document) {
   return folder;
 }
 
-/// The file name for a part number; empty when no file can have it.
+/// The file name for a part number, as "Pipe 3_4_" for `Pipe 3/4"`; empty when no file can have it.
 KIVUnicodeString FileNameAfter(KIVUnicodeString partNumber, KIVDocument* document) {
-  partNumber.ReplaceAll("/", "_");
-  partNumber.ReplaceAll("\\", "_");
+  for (const char* const each : {"/", "\\", "\"", "*", "?", "<", ">", "|"}) {
+    partNumber.ReplaceAll(each, "_");
+  }
   if (CheckFileName(partNumber) != 0) return "";
   return KIVPrdRealPrivateServices::ComputePossiblePath(document, partNumber);
 }
@@ -326,8 +327,8 @@ HRESULT KIVPrdServices::PutStorageNameFromPartNumber(const KIVIProduct_var& prod
                                                      const KIVUnicodeString& partNumber) {
   KIVDocument* const document = PrdDocumentOf(product);
   const KIVUnicodeString name = FileNameAfter(partNumber, document);
-  // Whoever has given the document a path wants its file there.
-  if (!document || document->IsSaved() || !FolderOf(document).IsEmpty() || name.IsEmpty()) {
+  // Whoever has chosen the name looks for the file there.
+  if (!document || document->IsSaved() || !document->IsStorageNameProposed() || name.IsEmpty()) {
     return PrdFailure();
   }
 

@@ -558,16 +558,21 @@ TEST(PartNumbers, ACopyPassesByTheNumbersThatAnAssemblyAboveHasTaken) {
   EXPECT_EQ(copy->GetPartNumber(), "Copy (6) of Valve");
 }
 
-TEST(PartNumbers, AnUnsavedDocumentIsNamedAfterItsRootUnlessThatIsRefused) {
-  const TestAssembly line("Line"), other("Other");
-  line.Add(line.Root(), "Valve");
-  const KIVIPrdProperties_var root = line.Root();
-  EXPECT_EQ(root->SetPartNumber("a/b\\c"), S_OK);
-  EXPECT_EQ(line.Path(), "a_b_c.KIVProduct");
+TEST(PartNumbers, AFileNameThatNobodyChoseFollowsTheNumberUnlessThatIsRefused) {
+  const TestAssembly other("Other");
+  KIVDocument* line = nullptr;
+  Must(KIVDocumentServices::New("KIVProduct", line));
+  const KIVIPrdProperties_var root = PrdGiveDocRootProduct(line);
+  TestAssembly::Add(root, "Valve");
+  for (const auto& [number, file] :
+       {std::pair{"Pipe 3/4\"", "Pipe 3_4_.KIVProduct"}, {"a/b\\c", "a_b_c.KIVProduct"}}) {
+    EXPECT_EQ(root->SetPartNumber(number), S_OK);
+    EXPECT_EQ(line->StorageName(), file);
+  }
 
   for (const char* refused : {"Valve", "a:b", ""}) {
     EXPECT_EQ(root->SetPartNumber(refused), E_FAIL) << refused;
-    EXPECT_EQ(line.Path(), "a_b_c.KIVProduct");
+    EXPECT_EQ(line->StorageName(), "a_b_c.KIVProduct");
     EXPECT_EQ(KIVISpecObject_var(root)->GetName(), "a/b\\c");
   }
   EXPECT_EQ(ErrorKeyOf(KIVPrdServices::PutStorageNameFromPartNumber(root, "Other")),
@@ -576,34 +581,40 @@ TEST(PartNumbers, AnUnsavedDocumentIsNamedAfterItsRootUnlessThatIsRefused) {
             "ProductERR_293515");
 }
 
-TEST(PartNumbers, AnUnsavedDocumentFollowsItsRootThroughUndoAndRedo) {
+TEST(PartNumbers, AFileNameThatNobodyChoseFollowsTheRootThroughUndoAndRedo) {
   TestApplication application;
-  const TestAssembly line("Line");
+  KIVDocument* line = nullptr;
+  Must(KIVDocumentServices::New("KIVProduct", line));
+  const KIVIPrdProperties_var root = PrdGiveDocRootProduct(line);
+  Must(root->SetPartNumber("Line"));
   application.Do([&] {
-    const KIVIPrdProperties_var root = line.Root();
     Must(root->SetPartNumber("Row"));
-    line.Add(line.Root(), "Valve");
+    TestAssembly::Add(root, "Valve");
     EXPECT_EQ(root->SetPartNumber("Valve"), E_FAIL);
   });
-  line.Undo();
-  EXPECT_EQ(line.Path(), "Line.KIVProduct");
-  line.Redo();
-  EXPECT_EQ(line.Path(), "Row.KIVProduct");
+  Must(line->Undo());
+  EXPECT_EQ(line->StorageName(), "Line.KIVProduct");
+  Must(line->Redo());
+  EXPECT_EQ(line->StorageName(), "Row.KIVProduct");
 
   const TemporaryFolder folder;
-  line.Save(folder);
-  line.Undo();
-  EXPECT_EQ(line.Path(), folder.File("Row.KIVProduct"));
+  Must(KIVDocumentServices::SaveAs(line, folder.File("Row.KIVProduct")));
+  Must(line->Undo());
+  EXPECT_EQ(line->StorageName(), folder.File("Row.KIVProduct"));
 }
 
-TEST(PartNumbers, ANewDocumentIsSavedAtThePathThatItWasMadeFor) {
+TEST(PartNumbers, ANewDocumentIsSavedUnderTheNameThatItWasMadeFor) {
   // Two drawings of one building have the same number.
   for (const TemporaryFolder folder[2]; const TemporaryFolder& each : folder) {
-    KIVDocument* house = nullptr;
-    Must(KIVDocumentServices::New("KIVProduct", house, each.File("House.KIVProduct")));
-    EXPECT_EQ(KIVIPrdProperties_var(PrdGiveDocRootProduct(house))->SetPartNumber("0001"), S_OK);
-    Must(KIVDocumentServices::Save(house));
-    EXPECT_TRUE(each.Has("House.KIVProduct")) << house->StorageName();
+    const ScopedWorkingFolder working(each.Path());
+    for (const KIVUnicodeString& name : {each.File("House.KIVProduct"), {"Garage.KIVProduct"}}) {
+      KIVDocument* building = nullptr;
+      Must(KIVDocumentServices::New("KIVProduct", building, name));
+      EXPECT_EQ(KIVIPrdProperties_var(PrdGiveDocRootProduct(building))->SetPartNumber("0001"),
+                S_OK);
+      Must(KIVDocumentServices::Save(building));
+      EXPECT_TRUE(std::filesystem::exists(KIVToPath(name))) << building->StorageName();
+    }
   }
 }
 
