@@ -35,6 +35,7 @@ inline constexpr const char* kNoUndoNow = "ERR_2023";
 inline constexpr const char* kNoMemoryToSave = "ERR_2024";
 inline constexpr const char* kStrangerHere = "ERR_2025";
 inline constexpr const char* kFoundElsewhere = "ERR_2026";
+inline constexpr const char* kReadOnly = "ERR_2028";
 
 using Parameters = std::initializer_list<KIVUnicodeString>;  ///< of a message: first the path
 

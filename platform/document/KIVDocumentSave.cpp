@@ -254,7 +254,10 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
   if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
   // The user may have got the right to write the file since the document was opened.
   if (document->State().isReadOnlyByFile) (void)document->ComputeReadOnly();
-  if (document->IsReadOnly() && document->IsSaved()) return Listed(Fail(WhyUnwritable(path), path));
+  if (document->IsReadOnly() && document->IsSaved()) {
+    const char* const reason = WhyUnwritable(path);
+    return Listed(Fail(reason == kNoFolder ? kNoFolder : kReadOnly, path));
+  }
   return SaveAt(*document, /*path=*/"", OtherFile::Refuse);
 }
 

@@ -65,7 +65,8 @@ class KIVDocumentFile {
   /// Writes the document: its changes when `path` is the file last read or written, else a whole
   /// new file. Whatever happens meanwhile, the path holds the old content or the new. Name and
   /// flags of the document are the caller's to set afterwards; a failure changes nothing.
-  ///   "ERR_2006" with Refuse: somebody else has saved there, or it is another file
+  ///   "ERR_2006" with Refuse: another file lies there
+  ///   "ERR_2027" with Refuse: somebody else has saved it since it was last read or written
   ///   "ERR_2007" it cannot be written, or could not be opened again    "ERR_2014" no such folder
   ///   "ERR_2012" locked by somebody else    "ERR_2013" a file there is replaced only under a lock
   HRESULT Save(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile);

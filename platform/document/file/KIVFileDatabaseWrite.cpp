@@ -178,8 +178,9 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
       old && sameFile && std::ranges::count(seen.failed, old->document.save) > 0;
   const bool asSeen =
       old && sameFile && old->document.save == seen.save && (untouched || file == seen.path);
+  const auto whose = seen.path == file ? KIVFileFailure::SavedByOther : KIVFileFailure::OtherFile;
   if (before && !asSeen && !isFailedSave && !mayReplaceOther) {
-    throw KIVFileFailure{KIVFileFailure::SavedByOther, "not the file last read or saved"};
+    throw KIVFileFailure{whose, "not the file last read or saved"};
   }
 
   KIVScratchFile::RemoveAbandoned(file);
@@ -200,7 +201,7 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
     if (before || mayReplaceOther) {
       scratch.ReplaceTarget();
     } else if (!scratch.BecomeTarget()) {
-      throw KIVFileFailure{KIVFileFailure::SavedByOther, "somebody else was faster"};
+      throw KIVFileFailure{whose, "somebody else was faster"};
     }
     if (isLasting) KIVSyncFolderOf(file);
   }

@@ -9,11 +9,12 @@ struct KIVFileFailure {
     Foreign = 2003,
     Newer = 2004,
     Damaged = 2005,
-    SavedByOther = 2006,
+    OtherFile = 2006,
     Unwritable = 2007,
     Busy = 2012,
     WithoutLocks = 2013,
-    NoMemoryToWrite = 2024
+    NoMemoryToWrite = 2024,
+    SavedByOther = 2027
   };
 
   Reason reason;

@@ -210,7 +210,7 @@ TEST_F(Saving, AReadOnlyDocumentNeedsAnotherFile) {
   KIVDocument* a = nullptr;
   ASSERT_EQ(Services::Open(PathOf("A"), a, "", 1), S_OK);
   SetText(RootOf(a), "changed");
-  EXPECT_EQ(LastError(Services::Save(a)), "ERR_2007");
+  EXPECT_EQ(LastError(Services::Save(a)), "ERR_2028");
   SaveAs(a, "B");
   EXPECT_EQ(Services::Save(a), S_OK);
   EXPECT_EQ(TextOf(RootOf(Open("A"))), "");

@@ -319,7 +319,7 @@ TEST_F(SavedOnce, ADocumentCanBeSavedOnceTheUserHasMendedItsRights) {
     fs::permissions(own.ConvertToChar(), fs::perms(0444));
     KIVDocument* const document = Open(own);
     WriteEdition(document, 2);
-    EXPECT_EQ(SaveError(document), "ERR_2007");
+    EXPECT_EQ(SaveError(document), "ERR_2028");
     fs::permissions(own.ConvertToChar(), fs::perms(0644));
     EXPECT_EQ(SaveError(document), "");
   }));
@@ -331,10 +331,10 @@ TEST_F(SavedOnce, TheWorkOfSomebodyElseIsReplacedOnlyBySaveAs) {
     Save(Open(m_path));
   }));
   WriteEdition(m_document, 3);
-  ExpectRefusedSave(m_document, "ERR_2006");
+  ExpectRefusedSave(m_document, "ERR_2027");
   EXPECT_TRUE(InNewProcess([&] { ExpectRefusedSave(NewDocument(m_path), "ERR_2006"); }));
   m_folder.Write(kName, "a letter");
-  ExpectRefusedSave(m_document, "ERR_2006");
+  ExpectRefusedSave(m_document, "ERR_2027");
 
   ASSERT_EQ(KIVDocumentServices::SaveAs(m_document, m_path), S_OK);
   Close(m_document);
