@@ -60,9 +60,7 @@ inline KIVIProduct_var Find(const KIVIAProducts_var& assembly, const char* insta
 /// Saves what has changed, closes everything, and opens one file.
 inline KIVDocument* StartAgainWith(const char* file) {
   const KIVSession* const session = KIVSession::GetPtrSession();
-  for (KIVDocument* document : session->GetDocuments()) {
-    if (document->GetDirty()) Must(KIVDocumentServices::Save(document));
-  }
+  Must(KIVDocumentServices::SaveAll());
   while (!session->GetDocuments().IsEmpty()) {
     Must(KIVDocumentServices::Remove(session->GetDocuments()[1], /*force=*/1));
   }

@@ -23,14 +23,7 @@ void AddValve(KIVApplication& application, const char* file) {
     Must(components->AddComponent(valve, another.Out()));  // "Valve.2", then "Valve.3"
   }));
 
-  // An edit may change more than the document that it began in.
-  const KIVListPtrKIVDocument documents = KIVSession::GetPtrSession()->GetDocuments();
-  for (KIVDocument* document : documents) {
-    if (document->GetDirty()) (void)KIVDocumentServices::Save(document);
-  }
-  for (KIVDocument* document : documents) {
-    if (document->GetDirty()) Must(KIVDocumentServices::Save(document));  // tells why it can't be
-  }
+  Must(KIVDocumentServices::SaveAll());  // an edit may change more than the document it began in
 
   const KIVIAsmBom_var bill = components;
   if (bill->ComputeBom(nullptr) != BomComputed || bill->ConvertToTxt() != BomConverted) {

@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <locale>
 #include <sstream>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "platform/document/KIVDocumentErrors.h"
@@ -12,6 +13,8 @@
 #include "platform/document/KIVIDataObject.h"
 #include "platform/document/KIVIDocPersistencyExits.h"
 #include "platform/document/KIVIExportTypeManager.h"
+#include "platform/document/KIVSession.h"
+#include "platform/system/KIVError.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVMemoryReserve.h"
@@ -37,9 +40,9 @@ KIVUnicodeString ProposedPath(const KIVDocument& document, const KIVUnicodeStrin
   return KIVDocId::FullPath(KIVMakePath(folder, file));
 }
 
-/// The folder of the nearest document that uses this one, directly or not, and has a file; else of
+/// The folder of the nearest document that uses this one, directly or not, and has a path; else of
 /// one that has used it, since an undo can bring this one back there, or its user may look for it
-/// there. Empty, which stands for the working folder, when none had a file.
+/// there. Empty, which stands for the working folder, when none had a path.
 KIVUnicodeString FolderAmongUsers(const KIVDocument& document) {
   for (const int links : {1, 0}) {
     std::vector<const KIVDocument*> above{&document};
@@ -47,7 +50,8 @@ KIVUnicodeString FolderAmongUsers(const KIVDocument& document) {
       for (const KIVPointedDocument* const entry : above[i]->State().pointedBy) {
         const KIVDocument& user = entry->Holder().document;
         if (entry->LinkCount() < links || entry->Holder().IsClipboard()) continue;
-        if (HasFile(user)) return KIVDocId::FolderOf(user.StorageName());
+        const KIVUnicodeString path = user.StorageName();
+        if (!KIVDocId::IsBareName(path)) return KIVDocId::FolderOf(path);
         if (std::ranges::find(above, &user) == above.end()) above.push_back(&user);
       }
     }
@@ -229,6 +233,58 @@ HRESULT CheckSave(const KIVDocument* document, const KIVUnicodeString& path) {
   return path.IsEmpty() ? Fail(kNoName, {}) : S_OK;
 }
 
+/// Saves a document where it lies, or where those that use it look for it.
+HRESULT SaveInPlace(KIVDocument& document) {
+  const KIVUnicodeString path = document.StorageName();
+  // The user may have got the right to write the file since the document was opened.
+  if (document.State().isReadOnlyByFile) (void)document.ComputeReadOnly();
+  if (document.IsReadOnly() && document.IsSaved()) {
+    const char* const reason = WhyUnwritable(path);
+    return Listed(Fail(reason == kNoFolder ? kNoFolder : kReadOnly, path));
+  }
+  return SaveAt(document, /*path=*/"", OtherFile::Refuse);
+}
+
+/// Saves what has changed, each document after those that it uses.
+class SaveFromBelow {
+ public:
+  /// Whether a file may count on this document now.
+  bool Save(KIVDocument& document) {
+    // Documents that use each other count on each other.
+    const auto [known, isNew] = m_mayCountOn.emplace(&document, true);
+    if (!isNew) return known->second;
+    bool mayCount = true;
+    for (KIVDocument* const used : document.IsPointingAt()) mayCount &= Save(*used);
+    if (mayCount && document.HasEdits() && FAILED(SaveOne(document))) {
+      mayCount = document.IsReadOnly();
+    }
+    return m_mayCountOn[&document] = mayCount;
+  }
+
+  /// That of the first refusal, with its reason as last error.
+  HRESULT Result() const {
+    return m_reason ? KIVError::KIVSetLastError(m_reason, nullptr, m_result) : m_result;
+  }
+
+ private:
+  HRESULT SaveOne(KIVDocument& document) {
+    // One without a name gets one when others use it.
+    const bool isUsed = !document.IsPointedBy().IsEmpty();
+    const HRESULT check =
+        CheckSave(&document, isUsed ? document.displayName() : document.StorageName());
+    const HRESULT result = FAILED(check) ? Listed(check) : SaveInPlace(document);
+    if (FAILED(result) && SUCCEEDED(m_result)) {
+      m_result = result;
+      m_reason = KIVError::KIVGetLastError(result);
+    }
+    return result;
+  }
+
+  std::unordered_map<const KIVDocument*, bool> m_mayCountOn;
+  HRESULT m_result = S_OK;
+  KIVError_var m_reason;
+};
+
 HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVString& format) {
   const KIVString managerType = document.IsA() + ("_" + format);
   if (const auto manager = KIVInstantiate<KIVIExportTypeManager>(managerType.c_str())) {
@@ -250,15 +306,17 @@ HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVStr
 }  // namespace
 
 HRESULT KIVDocumentServices::Save(KIVDocument* document) {
-  const KIVUnicodeString path = document ? document->StorageName() : "";
-  if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
-  // The user may have got the right to write the file since the document was opened.
-  if (document->State().isReadOnlyByFile) (void)document->ComputeReadOnly();
-  if (document->IsReadOnly() && document->IsSaved()) {
-    const char* const reason = WhyUnwritable(path);
-    return Listed(Fail(reason == kNoFolder ? kNoFolder : kReadOnly, path));
+  const HRESULT check = CheckSave(document, document ? document->StorageName() : "");
+  return FAILED(check) ? check : SaveInPlace(*document);
+}
+
+HRESULT KIVDocumentServices::SaveAll() {
+  const KIVMemoryReserve reserve;
+  SaveFromBelow run;
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
+    run.Save(*document);
   }
-  return SaveAt(*document, /*path=*/"", OtherFile::Refuse);
+  return run.Result();
 }
 
 HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeString& path,

@@ -44,8 +44,13 @@ class KIVDocumentServices {
   /// file that the document was not read from or saved to. A failure leaves the old file whole.
   ///
   /// Pointed documents that have a file are not saved with it. An edit that is made through an
-  /// assembly may lie in one of them: save each of KIVSession::GetDocuments() that is dirty.
+  /// assembly may lie in one of them: see SaveAll.
   static HRESULT Save(KIVDocument* document);
+  /// Saves all documents that have changed, each after those that it uses. When one is refused,
+  /// what uses it is not saved either: that file would count on changes that are nowhere. Only a
+  /// read-only document, whose changes may last as long as the session, holds up no other. The
+  /// result is the first refusal, with its reason as last error; KIVISaveLoadError lists them all.
+  static HRESULT SaveAll();
   /// The document moves to the new file, replacing what is there, and keeps its identifiers. The
   /// path has the ending of its type, or none. With a format ("txt", "wrl" ...) an export is
   /// written and the document stays what it was; an export never replaces the file of an open

@@ -83,6 +83,52 @@ TEST_F(Saving, GivesPointedDocumentsTheirFilesFirst) {
   }));
 }
 
+TEST_F(Saving, OfAllBeginsBelowAndLeavesOutWhatUsesARefusedDocument) {
+  const struct {
+    const char* what;
+    std::function<void(KIVDocument* line, KIVDocument* pump)> trouble;
+    const char* reason;
+    Names left;
+  } cases[] = {
+      {"none", [](auto...) {}, "success", {}},
+      {"the pump uses the line, too",
+       [](auto* line, auto* pump) { Use(pump, line); },
+       "success",
+       {}},
+      {"a part without a name", [](auto*, auto* pump) { Use(pump, New("")); }, "success", {}},
+      {"somebody else has saved the pump",
+       [&](auto...) { folder.Write("Pump.Test", "a letter"); },
+       "ERR_2027",
+       {"Line", "Pump"}},
+      {"the pump is read-only",
+       [](auto*, auto* pump) { pump->SetReadOnly(1); },
+       "ERR_2028",
+       {"Pump"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    SaveLinePumpBolt();
+    KIVDocument *line = Open("Line"), *other = New("");
+    KIVDocument* const pump = Services::GetDocumentInSession(PathOf("Pump"));
+    KIVDocument* const bolt = Services::GetDocumentInSession(PathOf("Bolt"));
+    SaveAs(other, "Other");
+    for (KIVDocument* const each : {line, pump, bolt, other}) SetText(RootOf(each), "changed");
+    c.trouble(line, pump);
+    Observed().calls.clear();
+    EXPECT_EQ(LastError(Services::SaveAll()), c.reason);
+    EXPECT_EQ(Observed().calls.front(), "save Bolt");
+    KIVListPtrKIVDocument left;
+    for (KIVDocument* const each : {line, pump, bolt, other}) {
+      if (each->GetDirty()) left.Append(each);
+    }
+    EXPECT_EQ(NamesOf(left), c.left);
+    KIVResetSession();
+    for (const char* const file : {"Line", "Pump", "Bolt"}) {
+      std::filesystem::remove(PathOf(file).ConvertToChar());
+    }
+  }
+}
+
 TEST_F(Saving, PutsANewDocumentBesideOneThatUsesIt) {
   KIVDocument *line = New("Line"), *pump = New("Pump"), *bolt = New("Bolt");
   SaveAs(line, "Line");
