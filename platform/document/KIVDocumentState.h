@@ -26,11 +26,14 @@ struct KIVDocumentState final : KIVFeatureHost {
 
   bool IsClipboard() const { return type.content == KIVDocumentType::Content::Clipboard; }
   bool IsLeaving() const { return stage >= Stage::Closing; }
+  /// Whether a command has made the document and the user has undone that. Only an edit makes it
+  /// worth a save again.
+  bool IsTakenBack() const { return !isSaved && !dirty; }
 
   KIVDocument* GetDocument() override { return &document; }
   void MarkChanged() override;
   void MarkOutdatedByLoad() override {
-    if (isSaved || dirty) MarkChanged();
+    if (!IsTakenBack()) MarkChanged();
   }
   KIVPointedDocument* GetEntry(KIVDocument* target) override;
   KIVIDocId* GetId(KIVPointedDocument* entry) override;

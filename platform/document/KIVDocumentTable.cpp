@@ -186,9 +186,8 @@ void KIVDocumentTable::Rename(KIVDocument& document, const KIVUnicodeString& nam
   Index(document);
   document.State().store.NoteLastingChange();
   for (KIVDocument* const holder : document.IsPointedBy()) {
-    // Documents that point here must be saved again, for their files name the old path. Not so a
-    // holder with neither a file nor changes: a command has made it that the user has undone.
-    if (holder->IsSaved() || holder->GetDirty()) holder->SetDirty(1);
+    // Documents that point here must be saved again, for their files name the old path.
+    if (!holder->State().IsTakenBack()) holder->SetDirty(1);
     holder->State().store.NoteLastingChange();
   }
   KIVPointedDocument::BindAllTo(document);

@@ -11,6 +11,8 @@
 #include "platform/document/clipboard/KIVCCP_Actor.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVDialogScript.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/system/KIVFiles.h"
 #include "platform/testing/ScopedEnv.h"
 #include "platform/testing/TemporaryFolder.h"
@@ -132,15 +134,35 @@ TEST(UndoneCopyAsNew, IsLeftOutWhenAllThatHasChangedIsSaved) {
   });
   line.Undo();
   // The copy of the pump uses the seal too. The seal gets its file only in this save.
-  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
-    if (document->GetDirty()) Must(KIVDocumentServices::Save(document));
-  }
+  Must(KIVDocumentServices::SaveAll());
   for (const KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
     EXPECT_FALSE(document->GetDirty()) << document->displayName();
   }
   line.Redo();
   line.Reopen(folder);
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Seal.1\n  Copy (1) of Pump.1\n    Seal.1\n");
+}
+
+TEST(UndoneCopyAsNew, IsNoChangeWhenOneOfItsFormulasIsOutOfDate) {
+  TestApplication application;
+  const TemporaryFolder folder;
+  const TestAssembly line("Line");
+  const TestPart frame("Frame"), door("Door");
+  const auto parametersOf = [](const TestPart& part) {
+    return KIVICkeParmFactory_var(part.Container());
+  };
+  const KIVICkeParm_var height = parametersOf(frame)->CreateInteger("Height", 10);
+  KIVIParmPublisher_var(frame.Root())->Append(height);
+  KIVIParmPublisher_var(door.Root())
+      ->Append(parametersOf(door)->CreateRelation("DoorHeight", {height}));
+  line.Add(line.Root(), frame);
+  const KIVIProduct_var component = line.Add(line.Root(), door);
+  line.Save(folder);
+  Must(KIVSpecClipboard::Copy({component}));
+  application.Do([&] { Must(TryPaste(line.Root(), kAsNew)); });
+  line.Undo();
+  application.Do([&] { Must(height->Valuate(20)); });
+  EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAll()), "no failure");
 }
 
 TEST(UndoneCopyAsNew, ClashesWithItsOriginalOnlyWhileItIsInUse) {
