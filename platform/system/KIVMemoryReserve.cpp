@@ -41,19 +41,12 @@ class Part {
 /// The first is for finishing what is under way, the second for taking a step back.
 constinit Part forTheEnd, forTheWayBack;
 
-constinit std::atomic<int> openScopes = 0;  // Only the application thread writes it.
+constinit int openScopes = 0;
 constinit bool hasRefused = false;
 constinit thread_local bool isStepThread = false;
 constinit std::atomic<std::new_handler> programsHandler = nullptr;
 
 constexpr std::size_t kLeast = std::size_t(32) << 20;
-
-/// Plain reads and writes, which one writer can do with.
-int AddToScopes(int change) {
-  const int scopes = openScopes.load(std::memory_order_relaxed) + change;
-  openScopes.store(scopes, std::memory_order_relaxed);
-  return scopes;
-}
 
 bool LayAside(std::size_t changes) {
   // With a tree and a view open, it takes up to 420 bytes to take a change back.
@@ -81,8 +74,9 @@ void FindMemory() {
       hasFound = true;
     } catch (const std::bad_alloc&) {
     }
-    // It may have chosen another one, also on a thread that works beside the step.
-    if (openScopes.load(std::memory_order_relaxed) > 0) TakeOverFromProgram();
+    // It may have chosen another one, on any thread. Once the step has ended this does no harm:
+    // without a reserve to give, it is the program's handler that answers.
+    TakeOverFromProgram();
   }
   if (!hasFound && !KIVMemoryReserve::Give()) throw std::bad_alloc();
 }
@@ -92,13 +86,13 @@ void FindMemory() {
 KIVMemoryReserve::KIVMemoryReserve() {
   LayAside(0);
   TakeOverFromProgram();
-  if (AddToScopes(1) > 1) return;
+  if (openScopes++ > 0) return;
   hasRefused = false;
   isStepThread = true;
 }
 
 KIVMemoryReserve::~KIVMemoryReserve() {
-  if (AddToScopes(-1) > 0) return;
+  if (--openScopes > 0) return;
   isStepThread = false;
   forTheWayBack.ShrinkTo(kLeast);
   if (std::get_new_handler() == FindMemory) std::set_new_handler(programsHandler);

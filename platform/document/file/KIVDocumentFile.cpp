@@ -60,8 +60,8 @@ struct KnownFiles {
 };
 
 /// Writes the document to the file. Changes `numbers` only when it succeeds.
-void TryToWrite(KIVDocument& document, const std::string& path, bool mayReplaceOther,
-                KIVFileSighting& seen, KIVPointedNumbers& numbers) {
+void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
+           KIVFileSighting& seen, KIVPointedNumbers& numbers) try {
   KIVPointedNumbers written;
   KIVWriteFileRows(path, mayReplaceOther, seen,
                    [&](KIVBlockChoice choice, const KIVBlockSink& put) {
@@ -69,19 +69,10 @@ void TryToWrite(KIVDocument& document, const std::string& path, bool mayReplaceO
                      return KIVMakeRows(document.State(), path, choice, written, put);
                    });
   numbers = std::move(written);
-}
-
-/// The same, also when the program has used SQLite earlier: then that does not ask the reserve.
-void Write(KIVDocument& document, const std::string& path, bool mayReplaceOther,
-           KIVFileSighting& seen, KIVPointedNumbers& numbers) {
-  for (;;) {
-    try {
-      return TryToWrite(document, path, mayReplaceOther, seen, numbers);
-    } catch (const KIVFileFailure& failure) {
-      const bool lacksMemory = failure.reason == KIVFileFailure::NoMemoryToWrite;
-      if (!lacksMemory || !KIVMemoryReserve::Give()) throw;
-    }
-  }
+} catch (const KIVFileFailure& failure) {
+  // SQLite asks the reserve itself, unless the program has used it before this library did.
+  if (failure.reason != KIVFileFailure::NoMemoryToWrite || !KIVMemoryReserve::Give()) throw;
+  Write(document, path, mayReplaceOther, seen, numbers);
 }
 
 }  // namespace

@@ -83,4 +83,12 @@ TEST_F(MemoryReserve, LeavesTheProgramItsHandlerAndAsksThatFirst) {
   EXPECT_EQ(std::get_new_handler(), DropCache);
 }
 
+TEST_F(MemoryReserve, StaysWhenTheHandlerTakesItselfAwayOnAnotherThread) {
+  std::set_new_handler([] { std::set_new_handler(nullptr); });
+  const KIVMemoryReserve reserve;
+  std::thread(std::get_new_handler()).join();
+  ASSERT_TRUE(std::get_new_handler());
+  EXPECT_EQ(CountFinds(), 2);
+}
+
 }  // namespace
