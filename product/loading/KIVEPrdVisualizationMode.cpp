@@ -10,6 +10,7 @@
 #include "platform/exchange/KIVDataManagement.h"
 #include "platform/representation/KIVILinkToVisu.h"
 #include "platform/representation/KIVPrdRepServices.h"
+#include "platform/system/KIVFiles.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVTime.h"
 #include "product/errors/PrdErrors.h"
@@ -129,7 +130,10 @@ class KIVEPrdVisualizationMode final : public KIVPrdVisualizationModeAdapter {
       result = cache->SeekCacheFile(id, path);
       delete[] path;
       if (result == KIVCacheRefused) {
-        PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_909", {id->GetIdentifier()});
+        // Once for a folder: a library that is only read can have thousands of parts.
+        KIVUnicodeString folder, file;
+        KIVSplitPath(id->GetIdentifier(), folder, file);
+        PrdReportError(nullptr, KIVErrorTypeWarning, "ProductERR_909", {folder});
         refused.Append(id);
       } else if (bar) {
         (void)bar->AddStep();

@@ -74,7 +74,7 @@ TEST_F(Cache, AnOpenMakesTheFilesThatAreMissingOrOutdated) {
   EXPECT_THAT(LoadedParts(), IsEmpty());
 }
 
-TEST_F(Cache, AnOpenLoadsAndNamesThePartWhoseFileCannotBeWritten) {
+TEST_F(Cache, AnOpenLoadsThePartWhoseFileCannotBeWrittenAndNamesItsFolder) {
   Use(true);
   Open();
   const std::filesystem::path picture = FilesOf(motor).at(0);
@@ -87,7 +87,7 @@ TEST_F(Cache, AnOpenLoadsAndNamesThePartWhoseFileCannotBeWritten) {
   const KIVIReporter_var reporter(KIVSession::GetPtrSession());
   ASSERT_EQ(reporter->GetCount(), 1);
   EXPECT_THAT(reporter->GetError(1)->GetNLSMessage().ConvertToChar(),
-              testing::HasSubstr(motor.Path().ConvertToChar()));
+              testing::HasSubstr("Parts in " + folder.Path().string()));
   {
     const Shown view(line.Root());
     Must(Switch(line.Root(), "EditMode"));
