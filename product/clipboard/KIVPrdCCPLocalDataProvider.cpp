@@ -246,10 +246,12 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
   };
   std::vector<Moved> moved;
   PrdSuccessors successors;
+  std::unordered_map<const PrdFormulasOver*, KIVListValKIVIProduct_var> formulas;
   for (const KIVIProduct_var product : pasted) {
     const Entry* const entry = EntryOf(format, product);
     if (!entry || !entry->record.Component()) continue;
-    entry->record.MoveFormulasTo(product);
+    if (const PrdFormulasOver* const over = entry->record.Formulas())
+      formulas[over].Append(product);
     // When the original still exists, only a copy as a new reference has a design context of its
     // own.
     const KIVIProduct_var original = entry->record.OriginalBeside(product);
@@ -262,6 +264,7 @@ void KIVPrdCCPLocalDataProvider::MoveContextsTo(const KIVFormat* format,
     if (original) successors.emplace(original, shown);
     moved.push_back({&entry->record, shown, original != nullptr});
   }
+  for (const auto& [over, products] : formulas) over->MoveTo(products);
   for (const auto& [record, shown, isCopy] : moved) {
     record->MoveContextsTo(shown, successors);
     if (isCopy) PrdFollowCopies(shown, successors);

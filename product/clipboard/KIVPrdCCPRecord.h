@@ -29,13 +29,12 @@ class KIVPrdCCPRecord {
     m_contexts = std::make_shared<PrdContextsElsewhere>(std::move(contexts));
   }
   /// Keeps the formulas that use the part of a component. Call it when the component is cut, and
-  /// its part stays: when the paste makes a new part, MoveFormulasTo makes the formulas use that.
+  /// its part stays: when the paste makes a new part, the formulas will use that.
   void KeepFormulas(std::shared_ptr<const PrdFormulasOver> formulas) {
     m_formulas = std::move(formulas);
   }
-  void MoveFormulasTo(const KIVIProduct_var& pasted) const {
-    if (m_formulas) m_formulas->MoveTo(pasted);
-  }
+  /// Null when none are kept. Components of the same part share them.
+  const PrdFormulasOver* Formulas() const { return m_formulas.get(); }
   /// The copied component. Only kept for a cut, or when something in the clipboard was designed in
   /// a context; otherwise empty.
   const KIVIProduct_var& Component() const { return m_component.Former(); }

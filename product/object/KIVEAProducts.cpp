@@ -415,6 +415,7 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
     return own;
   };
   KIVIProduct_var successor;
+  KIVListValKIVIProduct_var successors;
   for (const KIVIProduct_var& each : instances) {
     // In a ring of documents, replacing one instance can delete copies of the others. The component
     // that the father's reference stores is still there.
@@ -422,8 +423,9 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
     const HRESULT result =
         ReplaceOne(instance, referenceBelow(instance->GetFatherProduct()), successor);
     if (FAILED(result)) return result;
-    formulas.MoveTo(successor);
+    successors.Append(successor);
   }
+  formulas.MoveTo(successors);
   return HandOut(successor, component);
 }
 

@@ -140,6 +140,10 @@ KIVUnicodeString WayTo(const KIVIProduct_var& part, const KIVUnicodeString& name
   return way;
 }
 
+KIVUnicodeString WayAt(const KIVISpecAttrAccess_var& relation, int index) {
+  return relation->GetString(relation->GetAttrKey(kWays), index);
+}
+
 void StoreWay(const KIVISpecAttrAccess_var& relation, int index, const KIVUnicodeString& way) {
   KIVISpecAttrKey* const ways = relation->GetAttrKey(kWays);
   while (relation->GetListSize(ways) < index) (void)relation->AppendString(ways, "");
@@ -165,6 +169,15 @@ KIVIProduct_var RootAround(KIVDocument* document, const KIVUuid& uuid) {
     }
   }
   return found ? PrdGiveDocRootProduct(found) : nullptr;
+}
+
+/// The assembly from which a way of the relation starts. Empty when it is not open. What is left of
+/// the way are the components.
+KIVIProduct_var StartOf(KIVToken& way, const KIVBaseUnknown* relation) {
+  (void)way.GetNextToken(kSeparator);  // the name of the operand
+  KIVUuid uuid = KIVUuid::Nil();
+  (void)KIVUuid::FromString(way.GetNextToken(kSeparator).ToUtf8(), uuid);
+  return uuid.IsNil() ? nullptr : RootAround(PrdDocumentOf(relation), uuid);
 }
 
 }  // namespace
@@ -222,7 +235,18 @@ void PrdFormulasOver::NoteUsers(const KIVISpecObject_var& operand, const KIVIPro
   }
 }
 
-void PrdFormulasOver::MoveTo(const KIVIProduct_var& successor) const {
+void PrdFormulasOver::MoveTo(const KIVListValKIVIProduct_var& successors) const {
+  if (m_operands.empty()) return;
+  const auto placeOf = [](const KIVIProduct_var& successor) {
+    const KIVIProduct_var father = successor->GetFatherProduct();
+    return father ? father->GetReferenceProduct() : nullptr;
+  };
+  std::vector<KIVIProduct_var> candidates;  // one in each assembly
+  std::unordered_set<KIVIProduct_var> places;
+  for (const KIVIProduct_var& each : successors) {
+    if (places.insert(placeOf(each)).second) candidates.push_back(each);
+  }
+
   Surroundings surroundings;
   for (const Operand& operand : m_operands) {
     const KIVISpecAttrAccess_var relation = operand.relation.Present();
@@ -231,9 +255,18 @@ void PrdFormulasOver::MoveTo(const KIVIProduct_var& successor) const {
     const KIVISpecObject_var present =
         relation->GetSpecObject(relation->GetAttrKey(kOperands), operand.index, IN_SESSION);
     const KIVIProduct_var former = present ? HolderOf(present) : nullptr;
-    if (!surroundings.HasLost(holder, former, successor)) continue;
+    KIVToken way(WayAt(relation, operand.index));
+    const bool hasWay = former && !way.IsAtEnd();
+    const KIVIProduct_var start = hasWay ? StartOf(way, relation) : nullptr;
+    const auto successor = std::ranges::find_if(candidates, [&](const KIVIProduct_var& each) {
+      const KIVIProduct_var place = placeOf(each);
+      const bool isElsewhere =
+          hasWay && !surroundings.Shows(start, place) && !surroundings.Shows(holder, place);
+      return !isElsewhere && surroundings.HasLost(holder, former, each);
+    });
+    if (successor == candidates.end()) continue;
 
-    KIVIProduct_var part = successor;
+    KIVIProduct_var part = *successor;
     for (const KIVUnicodeString& name : operand.components) {
       if (part) part = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(part, name));
     }
@@ -266,7 +299,7 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
       const KIVISpecObject_var operand = OperandAt(i);
       const KIVIProduct_var part = operand ? HolderOf(operand) : nullptr;
       if (!part || PrdDocumentOf(part) == PrdDocumentOf(this)) continue;
-      const KIVIProduct_var component = ComponentAt(KIVToken(WayAt(i)));
+      const KIVIProduct_var component = ComponentAt(KIVToken(WayAt(relation, i)));
       if (component && (component->GetReferenceProduct() == part ||
                         surroundings.HasLost(HolderOf(this), part, component))) {
         continue;
@@ -283,17 +316,9 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
     return relation->GetSpecObject(relation->GetAttrKey(kOperands), index, IN_SESSION);
   }
 
-  KIVUnicodeString WayAt(int index) const {
-    const KIVISpecAttrAccess_var relation(this);
-    return relation->GetString(relation->GetAttrKey(kWays), index);
-  }
-
   /// The component to which the way leads today; empty when it is not in session.
   KIVIProduct_var ComponentAt(KIVToken way) const {
-    (void)way.GetNextToken(kSeparator);  // the name of the operand
-    KIVUuid uuid = KIVUuid::Nil();
-    (void)KIVUuid::FromString(way.GetNextToken(kSeparator).ToUtf8(), uuid);
-    KIVIProduct_var reached = uuid.IsNil() ? nullptr : RootAround(PrdDocumentOf(this), uuid);
+    KIVIProduct_var reached = StartOf(way, this);
     while (reached && !way.IsAtEnd()) {
       const KIVIProduct_var reference = reached->GetReferenceProduct();
       const KIVUnicodeString name =
@@ -311,7 +336,7 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
     Surroundings surroundings;
     bool isAny = false;
     for (int i = 1; i <= relation->GetListSize(relation->GetAttrKey(kWays)); ++i) {
-      KIVToken way(WayAt(i));
+      KIVToken way(WayAt(relation, i));
       const KIVIProduct_var component = ComponentAt(way);
       const KIVISpecObject_var operand = component ? OperandAt(i) : nullptr;
       const KIVIProduct_var former = operand ? HolderOf(operand) : nullptr;

@@ -19,11 +19,14 @@ class PrdFormulasOver {
   /// still has an instance: a part without a document of its own is deleted with the last instance.
   explicit PrdFormulasOver(const KIVIProduct_var& part);
 
-  /// Call it when the component `successor` has taken the part's place. Changes only relations that
-  /// see that place, and do not see the former part any more: in the nearest open assembly around
+  /// Call it when these components have taken the part's places. Changes only relations that see
+  /// such a place, and do not see the former part any more: in the nearest open assembly around
   /// both the place and the relation. They are out of date then, and stay so while the new part has
   /// nothing of that name.
-  void MoveTo(const KIVIProduct_var& successor) const;
+  ///
+  /// A relation and the part that it reads can stand together in several assemblies. It goes by the
+  /// one with which it was saved, so nothing that happens in another one changes it.
+  void MoveTo(const KIVListValKIVIProduct_var& successors) const;
 
  private:
   struct Operand {

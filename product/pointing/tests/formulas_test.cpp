@@ -155,6 +155,7 @@ TEST_F(Formulas, GoOnWithTheNewPartWhenACutComponentIsPastedAsNew) {
 TEST_F(Formulas, StayWithAPartThatTheyStillSee) {
   const TestAssembly store("Store");
   store.Add(store.Root(), shelf);
+  store.Add(store.Root(), post);  // its formulas go by the rack
   store.Save(folder);
   const auto exchange = [&] { Replace(store, "Shelf.1", newer); };
   application.Do(exchange);
