@@ -245,20 +245,25 @@ HRESULT SaveInPlace(KIVDocument& document) {
   return SaveAt(document, /*path=*/"", OtherFile::Refuse);
 }
 
-/// Saves what has changed, each document after those that it uses.
+/// Saves what has changed, each document after those that it uses. Documents that use each other
+/// are a ring, which is saved together: after what any of them uses besides. (This is Tarjan's
+/// search for strongly connected components.)
 class SaveFromBelow {
  public:
-  /// Whether a file may count on this document now.
-  bool Save(KIVDocument& document) {
-    // Documents that use each other count on each other.
-    const auto [known, isNew] = m_mayCountOn.emplace(&document, true);
+  /// Returns the first place in `m_path` from which the document can be reached back, or kDecided.
+  std::size_t Save(KIVDocument& document) {
+    const std::size_t place = m_path.size();
+    const auto [known, isNew] = m_reached.emplace(&document, place);
     if (!isNew) return known->second;
-    bool mayCount = true;
-    for (KIVDocument* const used : document.IsPointingAt()) mayCount &= Save(*used);
-    if (mayCount && document.HasEdits() && FAILED(SaveOne(document))) {
-      mayCount = document.IsReadOnly();
-    }
-    return m_mayCountOn[&document] = mayCount;
+    m_path.push_back(&document);
+    std::size_t first = place;
+    for (KIVDocument* const used : document.IsPointingAt()) first = std::min(first, Save(*used));
+    if (first < place) return m_reached[&document] = first;
+    const std::vector<KIVDocument*> ring(m_path.begin() + place, m_path.end());
+    m_path.resize(place);
+    for (const KIVDocument* const each : ring) m_reached[each] = kDecided;
+    SaveRing(ring);
+    return kDecided;
   }
 
   /// That of the first refusal, with its reason as last error.
@@ -280,7 +285,30 @@ class SaveFromBelow {
     return result;
   }
 
-  std::unordered_map<const KIVDocument*, bool> m_mayCountOn;
+  void SaveRing(std::vector<KIVDocument*> ring) {
+    bool mayCount = std::ranges::none_of(ring, [&](const KIVDocument* document) {
+      return std::ranges::any_of(document->IsPointingAt(),
+                                 [&](const KIVDocument* used) { return m_refused.contains(used); });
+    });
+    std::ranges::reverse(ring);  // The deepest first.
+    // One that is going to be refused goes before those that count on it.
+    if (ring.size() > 1) {
+      std::ranges::stable_partition(ring, [](const KIVDocument* document) {
+        return document->State().file.IsChangedByOther(document->StorageName());
+      });
+    }
+    for (KIVDocument* const document : ring) {
+      if (mayCount && document->HasEdits() && FAILED(SaveOne(*document))) {
+        mayCount = document->IsReadOnly();
+      }
+    }
+    if (!mayCount) m_refused.insert(ring.begin(), ring.end());
+  }
+
+  static constexpr std::size_t kDecided = -1;
+  std::vector<KIVDocument*> m_path;
+  std::unordered_map<const KIVDocument*, std::size_t> m_reached;
+  std::unordered_set<const KIVDocument*> m_refused;  ///< And what uses them.
   HRESULT m_result = S_OK;
   KIVError_var m_reason;
 };

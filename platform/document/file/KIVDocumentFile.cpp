@@ -201,6 +201,17 @@ HRESULT KIVDocumentFile::Save(KIVDocument& document, const KIVUnicodeString& pat
   return S_OK;
 }
 
+bool KIVDocumentFile::IsChangedByOther(const KIVUnicodeString& path) const try {
+  const std::string file = KIVToPath(path);
+  const KIVFileSighting seen = m_state->SightingFor(file);
+  const auto present = KIVFileIdentity::Of(file);
+  if (!present || present == seen.identity) return false;
+  const std::int64_t save = KIVPeekAtFile(file).document.save;
+  return save != seen.save && std::ranges::count(seen.failed, save) == 0;
+} catch (const KIVFileFailure&) {
+  return true;
+}
+
 HRESULT KIVDocumentFile::SaveCopy(KIVDocument& document, const KIVUnicodeString& path) try {
   KIVReadAheadScope::EndRun();
   State unrelated;

@@ -71,6 +71,9 @@ class KIVDocumentFile {
   ///   "ERR_2012" locked by somebody else    "ERR_2013" a file there is replaced only under a lock
   HRESULT Save(KIVDocument& document, const KIVUnicodeString& path, OtherFile otherFile);
 
+  /// Whether somebody else has written the file at this path since it was last read or written.
+  bool IsChangedByOther(const KIVUnicodeString& path) const;
+
   /// Writes a whole file, in place of whatever is there. This is no save of the document: the next
   /// Save does not know of that file.
   static HRESULT SaveCopy(KIVDocument& document, const KIVUnicodeString& path);

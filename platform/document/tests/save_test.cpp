@@ -129,6 +129,32 @@ TEST_F(Saving, OfAllBeginsBelowAndLeavesOutWhatUsesARefusedDocument) {
   }
 }
 
+TEST_F(Saving, OfAllWritesNothingThatCountsOnARefusedDocumentByWayOfARing) {
+  for (const char* const refused : {"Line", "Pump", "Bolt"}) {
+    SCOPED_TRACE(refused);
+    const std::string subfolder = refused + std::string("/");
+    SaveLinePumpBolt(subfolder);
+    KIVDocument* const line = Open(subfolder + "Line");
+    KIVDocument* const pump = Services::GetDocumentInSession(PathOf(subfolder + "Pump"));
+    KIVDocument* const bolt = Services::GetDocumentInSession(PathOf(subfolder + "Bolt"));
+    KIVDocument *const cover = New("Cover"), *const user = New("User"), *const other = New("Other");
+    SaveAs(cover, subfolder + "Cover");
+    SaveAs(user, subfolder + "User");
+    SaveAs(other, subfolder + "Other");
+    Use(cover, line);  // as a part does that is designed in its place
+    Use(line, cover);
+    Use(user, cover);
+    for (KIVDocument* const each : {pump, bolt, other}) SetText(RootOf(each), "changed");
+    folder.Write(subfolder + refused + ".Test", "a letter");
+    EXPECT_EQ(LastError(Services::SaveAll()), "ERR_2027");
+    for (KIVDocument* const each : {line, cover, user}) {
+      EXPECT_TRUE(each->HasEdits()) << each->displayName();
+    }
+    EXPECT_FALSE(other->HasEdits());
+    KIVResetSession();
+  }
+}
+
 TEST_F(Saving, PutsANewDocumentBesideOneThatUsesIt) {
   KIVDocument *line = New("Line"), *pump = New("Pump"), *bolt = New("Bolt");
   SaveAs(line, "Line");
