@@ -1,5 +1,7 @@
 #include "platform/document/KIVDocumentName.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <charconv>
 #include <functional>
@@ -135,13 +137,11 @@ std::vector<KIVUnicodeString> KIVDocumentName::StoredPlaces(const KIVUnicodeStri
 
 std::vector<KIVUnicodeString> KIVDocumentName::SearchOrderPlaces() const {
   std::vector<KIVUnicodeString> places;
+  const std::string file = "/" + KIVToPath(KIVDocId::FileOf(path)).native();
   for (const KIVUnicodeString& directory : KIVGetSearchOrderDirectories()) {
-    const KIVUnicodeString place = KIVMakePath(directory, KIVDocId::FileOf(path));
-    std::error_code isNone;
     // Most are missing, and to resolve a path takes long.
-    if (std::filesystem::exists(KIVToPath(place), isNone)) {
-      places.push_back(KIVDocId::FullPath(place));
-    }
+    const std::string place = KIVToPath(directory).native() + file;
+    if (access(place.c_str(), F_OK) == 0) places.push_back(KIVDocId::FullPath(KIVFromPath(place)));
   }
   std::ranges::stable_sort(places, std::greater(), [&](const KIVUnicodeString& place) {
     return EqualEnd(KIVToPath(place), KIVToPath(path));
