@@ -139,6 +139,7 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
     }
     KIVBaseUnknown* const component = object->GetImpl();
     if (!m_isRecorded.Insert(component, initial)) return S_OK;
+    if (m_recorded.size() >= m_nextCheck) ForgetGone();
     static const KIVMetaClass* const kShuttle = KIVMetaClass::DeclareLateType("SHUTTLE", nullptr);
     if (component->IsAKindOf(kShuttle)) {
       m_recorded.emplace_front(component);
@@ -199,11 +200,23 @@ class KIVInitialPositionManager final : public KIVIInitialPositionManager,
   }
 
  private:
+  /// Drops the objects that no undo brings back. A program may run for weeks.
+  void ForgetGone() {
+    std::erase_if(m_recorded, [&](KIVBaseUnknown* object) {
+      const auto initial = KIVIInitialPosition_var::Existing(object);
+      const bool isGone = object->IsNull() && !(initial && HasMoved(initial));
+      if (isGone) m_isRecorded.Remove(object, initial);
+      return isGone;
+    });
+    m_nextCheck = 2 * m_recorded.size() + 100;
+  }
+
   /// The objects in the order of their first move. They are moved back from the last to the first.
   /// An object of the type "SHUTTLE" stands at the front, and so is moved back after the objects
   /// that it carries.
   KIVSlabDeque<KIVPin<KIVBaseUnknown>> m_recorded;
   KIVRecordedObjects m_isRecorded;
+  std::size_t m_nextCheck = 100;  ///< So many objects are recorded when ForgetGone is due.
 };
 
 KIV_DEFINE_CLASS(KIVInitialPositionManager, KIVBaseUnknown, KIVDataExtension, "KIVDocument")

@@ -306,6 +306,22 @@ TEST_F(Positions, InitialOnesAreKeptWhileNobodyMayRestoreThem) {
   EXPECT_EQ(AbsPositionOf(second), Shift(0, 0, 0));
 }
 
+TEST_F(Positions, InitialOnesGoWithComponentsThatNoUndoBringsBack) {
+  const KIVIInitialPositionManager_var manager(line.Document());
+  KIVIProduct_var moved;
+  for (int i = 0; i < 300; ++i) {
+    line.Document()->EmptyUndo();
+    application.Do([&] { moved = Place(line.Add(line.Root(), pump), 1, 0, 0); });
+    application.Do([&] { TestAssembly::Remove(moved); });
+  }
+  line.Undo();
+  KIVListValKIVBaseUnknown_var recorded;
+  Must(manager->GetRecordedObjects(recorded));
+  EXPECT_LE(recorded.Size(), 100);
+  Must(manager->RestoreAllInitialPositions());
+  EXPECT_EQ(AbsPositionOf(moved), Shift(0, 0, 0));
+}
+
 TEST_F(Positions, EachDocumentListsAMovedProductOnceWhoeverElseListsIt) {
   const KIVIInitialPositionManager_var own(line.Document()), other(pump.Document());
   const KIVIProduct_var moved = line.Find("Pump.1");
