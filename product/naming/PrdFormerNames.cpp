@@ -62,6 +62,8 @@ KIVUnicodeString KeyIn(std::u16string_view step) {
 
 constexpr char16_t kNumberSign = u'\u241F';  // a unit separator that can be seen
 
+constexpr std::size_t kMostHolders = 1'000'000;  // a damaged file may have any number
+
 /// A name as paths write it: the name, and who of those that have had it is meant.
 struct NumberedName {
   KIVUnicodeString name;
@@ -75,8 +77,10 @@ NumberedName Read(const KIVUnicodeString& spelled) {
                          text.find_first_not_of(u"0123456789", sign + 1) == text.npos;
   if (!hasNumber) return {spelled};
   std::size_t holder = 0;
-  for (const char16_t digit : text.substr(sign + 1)) holder = holder * 10 + (digit - u'0');
-  return {KIVUnicodeString(text.substr(0, sign)), holder};
+  for (const char16_t digit : text.substr(sign + 1)) {
+    holder = std::min(holder * 10 + (digit - u'0'), kMostHolders);
+  }
+  return {KIVUnicodeString(text.substr(0, sign)), std::max<std::size_t>(holder, 1)};
 }
 
 KIVUnicodeString WithoutNumber(const KIVUnicodeString& spelled) { return Read(spelled).name; }
@@ -101,26 +105,21 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   /// From this step on, paths write the object `now`, and no longer `before`.
   virtual void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
                     const KIVUnicodeString& now, std::uint64_t step) = 0;
+  /// An undo brings back a removed object, which paths wrote so. Another one can have had the name
+  /// meanwhile.
+  virtual void GiveBack(const KIVBaseUnknown_var& object, const KIVUnicodeString& spelled) = 0;
   /// A path uses `spelled` for an object. Answers how paths write the same object today.
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
   /// All names that paths can have for objects that are called otherwise today.
   virtual std::vector<KIVUnicodeString> ListFormer() = 0;
-  /// The attribute "_Renames" as it has to be today.
-  virtual KIVUnicodeString Describe() = 0;
+  /// The attribute "_Renames" as it has to be today. Paths with the name `given` mean the object
+  /// that has it, and none of the former ones.
+  virtual KIVUnicodeString Describe(const KIVUnicodeString& given = "") = 0;
   /// Writes the attribute "_Renames" when the document is saved.
   virtual void Store() = 0;
 };
 
 namespace {
-
-/// How a path has to write the object that has this name today, so that `follow` finds it.
-template <class Follower>
-KIVUnicodeString SpelledFor(const KIVUnicodeString& name, Follower&& follow) {
-  for (std::size_t holder = 1;; ++holder) {
-    const KIVUnicodeString spelled = Spelled(name, holder);
-    if (WithoutNumber(follow(spelled)) == name) return spelled;
-  }
-}
 
 /// Names in paths, each with the name that has to replace it. Both are written as KeyOf makes them.
 using Renames = std::map<KIVUnicodeString, KIVUnicodeString>;
@@ -206,6 +205,15 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     holder.hasLeft = false;
   }
 
+  void GiveBack(const KIVBaseUnknown_var& object, const KIVUnicodeString& spelled) override {
+    Holder& holder = HolderOf(spelled);
+    if (!holder.hasLeft || holder.object == object) return;
+    // The stored names still mean the other one by it, and have to tell his name of today.
+    if (holder.isSaved) Write(Describe(spelled));
+    holder = {.object = object, .isSaved = true};
+    m_present[object] = spelled;
+  }
+
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
     const auto former = Stored().find(spelled);
     KIVUnicodeString present = former == Stored().end() ? spelled : former->second;
@@ -246,20 +254,15 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return names;
   }
 
-  KIVUnicodeString Describe() override {
+  KIVUnicodeString Describe(const KIVUnicodeString& given) override {
     Renames renames;
     for (const KIVUnicodeString& former : ListFormer()) renames[former] = Follow(former);
+    renames.erase(given);
     return TextOf(renames);
   }
 
   void Store() override {
-    const KIVUnicodeString text = Describe();
-    const KIVISpecAttrAccess_var product(this);
-    if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
-      const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
-      (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
-    }
-    for (const auto& [object, present] : m_present) HolderOf(present).isSaved = true;
+    Write(Describe(""));
     ForgetWithoutUndo();
   }
 
@@ -287,6 +290,15 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     std::vector<Holder>& holders = m_holders[read.name];
     if (holders.size() < read.holder) holders.resize(read.holder);
     return holders[read.holder - 1];
+  }
+
+  void Write(const KIVUnicodeString& text) {
+    const KIVISpecAttrAccess_var product(this);
+    if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
+      const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
+      (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
+    }
+    for (const auto& [object, present] : m_present) HolderOf(present).isSaved = true;
   }
 
   void Forget() {
@@ -368,7 +380,10 @@ class NamesBelow {
   explicit operator bool() const { return m_place || m_reference; }
 
   KIVUnicodeString Follow(KIVUnicodeString spelled) const {
-    if (m_place) spelled = m_place->Follow(spelled);
+    if (m_place) {
+      const auto [name, holder] = Read(m_place->Follow(spelled));
+      spelled = Spelled(name, holder);  // without the zeros of PastPlace
+    }
     return m_reference ? m_reference->Follow(spelled) : spelled;
   }
 
@@ -380,23 +395,34 @@ class NamesBelow {
     const KIVUnicodeString inReference =
         m_reference ? m_reference->Spell(HolderOf(KIVIProduct_var(m_reference), name), name)
                     : Spelled(name, 1);
-    if (!m_place) return inReference;
-    const std::size_t holder = Read(inReference).holder;
-    return SpelledFor(name, [&](const KIVUnicodeString& spelled) {
-      const KIVUnicodeString found = Follow(spelled);
-      return found == inReference || Read(spelled).holder > holder ? found : "";
-    });
+    return PastPlace(inReference);
   }
 
   std::vector<KIVUnicodeString> ListFormer() const {
     std::vector<KIVUnicodeString> names;
-    for (const KIVIPrdFormerNames_var& table : {m_place, m_reference}) {
-      if (table) std::ranges::copy(table->ListFormer(), std::back_inserter(names));
+    if (m_place) names = m_place->ListFormer();
+    if (!m_reference) return names;
+    for (const KIVUnicodeString& former : m_reference->ListFormer()) {
+      names.push_back(PastPlace(former));
     }
     return names;
   }
 
  private:
+  /// How paths through the place write what those from the reference write so. The place may have
+  /// another use for that spelling. It has none for one with a zero, "Bolt.1␟01".
+  KIVUnicodeString PastPlace(const KIVUnicodeString& inReference) const {
+    if (!m_place) return inReference;
+    const auto [name, holder] = Read(inReference);
+    KIVUnicodeString spelled = Spelled(name, holder);
+    const KIVUnicodeString wanted = m_reference ? m_reference->Follow(spelled) : spelled;
+    for (std::string number = std::to_string(holder); Follow(spelled) != wanted;) {
+      number.insert(0, "0");
+      spelled = name + KIVUnicodeString({&kNumberSign, 1}) + number.c_str();
+    }
+    return spelled;
+  }
+
   /// Set when the product has replaced another component: the renames that PrdKeepNamesAtPlace has
   /// stored there.
   KIVIPrdFormerNames_var m_place;
@@ -405,7 +431,8 @@ class NamesBelow {
 
 /// One component replaces another. Answers which names in paths below `from` have to be replaced by
 /// which names below `to`. A renamed object is searched by its present name, then by its former
-/// ones. `isVersion`: `to` is another version of the same product.
+/// ones, and each time the present names below `to` count before the former ones. `isVersion`: `to`
+/// is another version of the same product.
 Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to, bool isVersion) {
   const NamesBelow former(from), present(to);
   const KIVIProduct_var left = from->GetReferenceProduct();
@@ -429,20 +456,23 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to, b
   Renames renames;
   for (auto& [name, all] : spellings) {
     KIVUnicodeString found;
-    const auto look = [&](const KIVUnicodeString& wanted) {
-      if (!found.IsEmpty()) return;
+    const auto lookForFormer = [&](const KIVUnicodeString& wanted) {
       const KIVUnicodeString first = Spelled(wanted, 1);
-      if (Has(to, wanted)) {
-        found = present.Spell(wanted);
-      } else if (Has(to, present.Find(first))) {
-        found = first;
+      if (found.IsEmpty() && Has(to, present.Find(first))) found = first;
+    };
+    const auto look = [&](const KIVUnicodeString& wanted) {
+      if (found.IsEmpty() && Has(to, wanted)) found = present.Spell(wanted);
+    };
+    const auto forEachFormer = [&](const auto& search) {
+      for (const KIVUnicodeString& spelled : all) {
+        const KIVUnicodeString before = WithoutNumber(spelled);
+        if (!Has(left, before)) search(before);
       }
     };
     look(name);
-    for (const KIVUnicodeString& spelled : all) {
-      const KIVUnicodeString before = WithoutNumber(spelled);
-      if (!Has(left, before)) look(before);
-    }
+    lookForFormer(name);
+    forEachFormer(look);
+    forEachFormer(lookForFormer);
     if (found.IsEmpty()) found = present.Spell(name);  // an object of this name may be added later
     all.insert(former.Spell(name));
     for (const KIVUnicodeString& spelled : all) {
@@ -470,17 +500,38 @@ class NameGivenAgain final : public KIVSpecModification {
   const std::uint64_t m_step = KIVSpecCountSteps();
 };
 
+/// Undo record of a removal.
+class NameOfRemoved final : public KIVSpecModification {
+ public:
+  NameOfRemoved(const KIVIProduct_var& reference, const KIVBaseUnknown* object,
+                const KIVUnicodeString& spelled)
+      : m_reference(reference), m_object(object), m_spelled(spelled) {}
+
+  void mRedo(int, KIVSetSpec&) override {}
+  void mRefuse(KIVSetSpec&) override {
+    const auto names = KIVIPrdFormerNames_var::Existing(m_reference);
+    if (names) names->GiveBack(m_object, m_spelled);
+  }
+
+ private:
+  const KIVIProduct_var m_reference;
+  const KIVBaseUnknown_var m_object;
+  const KIVUnicodeString m_spelled;
+};
+
 }  // namespace
 
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name) {
   if (!before.IsEmpty()) KIVSessionState<LatestRename>() = {object, before};
-  // As long as the document has no file, no other document knows its names, but an undo after the
-  // first save does.
   const KIVDocument* const document = PrdDocumentOf(reference);
   const bool isNew = KIVSpecIsNewInStep(object);
-  const KIVIPrdFormerNames_var names = reference;
-  if (!names || !document || (!document->IsSaved() && (before.IsEmpty() || isNew))) return;
+  // As long as the document has no file, a new object matters only when it can get a name that
+  // another one has had: an undo after the first save gives that back.
+  const bool matters = document && (document->IsSaved() || (!before.IsEmpty() && !isNew) ||
+                                    KIVIPrdFormerNames_var::Existing(reference));
+  const KIVIPrdFormerNames_var names = matters ? reference : nullptr;
+  if (!names) return;
   const KIVUnicodeString former = before.IsEmpty() ? "" : names->Spell(object, KeyOf(kind, before)),
                          now = names->Spell(object, KeyOf(kind, name), former, isNew);
   if (!before.IsEmpty()) KIVSessionState<LatestRename>().before = NameIn(former);
@@ -490,6 +541,12 @@ void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBa
   if (!before.IsEmpty() && !isNew) {
     PrdRecordForUndo<NameGivenAgain>(reference, names, object, former, now);
   }
+}
+
+void PrdNoteRemoval(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
+                    const KIVUnicodeString& name) {
+  PrdRecordForUndo<NameOfRemoved>(reference, reference, object,
+                                  NamesBelow(reference).Spell(KeyOf(kind, name)));
 }
 
 KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component) {

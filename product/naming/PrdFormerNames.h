@@ -19,6 +19,11 @@ enum class PrdNamed { Component, Publication };
 void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
                     const KIVUnicodeString& before, const KIVUnicodeString& name);
 
+/// Call it before a component or publication of the reference is removed. When an undo brings it
+/// back, paths with its name mean it again, and not another object that had the name meanwhile.
+void PrdNoteRemoval(const KIVIProduct_var& reference, PrdNamed kind, const KIVBaseUnknown* object,
+                    const KIVUnicodeString& name);
+
 /// How paths wrote the component before it was renamed in the present command. Empty when another
 /// component was renamed after it.
 KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component);

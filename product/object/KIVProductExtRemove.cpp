@@ -20,6 +20,7 @@
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/object/KIVProductExt.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 
@@ -74,8 +75,10 @@ void Unlist(const KIVIProduct_var& component) {
   // another order. So the reference is asked for the rank.
   const KIVISpecAttrAccess_var attributes(reference);
   const KIVISpecAttrKey_var& components = kPrdKeys.ASMPRODUCT_Component;
-  const int rank = attributes->GetPosition(components, component->FindInstance(reference));
+  const KIVBaseUnknown_var stored = component->FindInstance(reference);
+  const int rank = attributes->GetPosition(components, stored);
   if (rank == 0) return;
+  PrdNoteRemoval(reference, PrdNamed::Component, stored, PrdInstanceNameOf(component));
   (void)attributes->RemoveElement(components, rank);
   int& replaceIndex = KIVProductExt::_CurrentReplaceIndex();
   if (replaceIndex == KIVProductExt::kRankWanted) replaceIndex = rank;

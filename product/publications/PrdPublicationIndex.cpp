@@ -150,6 +150,7 @@ void PrdRenameListed(const KIVISpecAttrAccess_var& publication, const KIVUnicode
 
 HRESULT PrdRemoveListed(const KIVISpecAttrAccess_var& product, int position) {
   const KIVUnicodeString former = NameAt(product, position);
+  PrdNoteRemoval(product, PrdNamed::Publication, PublicationAt(product, position), former);
   const HRESULT result = product->RemoveElement(kPrdKeys.ASMPRODUCT_PubConnectors, position);
   const auto index = KIVIPrdPublicationIndex_var::Existing(product);
   if (SUCCEEDED(result) && (!index || index->Follow(former, ""))) {

@@ -7,6 +7,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdLink.h"
+#include "product/interfaces/KIVIPrdObjectPublisher.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/testing/TestAssembly.h"
 
@@ -32,6 +33,37 @@ struct FormerNames : testing::Test {
     for (const auto& [from, to] : renames) {
       application.Do([&] { Must(KIVIAProduct_var(assembly.Find(from))->SetName(to)); });
     }
+  }
+
+  /// Another pump takes the place of the one in the line.
+  void Replace(const TestAssembly& line, const TestAssembly& other) {
+    application.Do([&] {
+      KIVIAProduct_var added;
+      Must(KIVIAProducts_var(line.Root())
+               ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")),
+                                KIVIAProduct_var(other.Root()), 0, added.Out()));
+    });
+  }
+
+  static KIVIPrdLink_var NewLink(const TestAssembly& assembly) {
+    return KIVIAsmPiecesFactory_var(assembly.Container())->CreatePrdLink("Link");
+  }
+
+  /// Where the links of the assembly lead, after it was saved and opened.
+  std::string FindTargets(const TestAssembly& assembly) {
+    assembly.Reopen(folder);
+    std::string targets;
+    for (const KIVIPrdLink_var link : assembly.Container()->ListMembersHere("KIVIPrdLink")) {
+      KIVIProduct_var component;
+      KIVIPrdObjectPublisher_var publisher;
+      KIVUnicodeString name = "nowhere";
+      if (SUCCEEDED(link->ResolveProduct(component.Out())))
+        name = NameOf(component).c_str();
+      else
+        (void)link->GetPublisher(publisher.Out(), name);
+      targets += name.ConvertToChar() + std::string(" ");
+    }
+    return targets;
   }
 
   /// What the file tells about former names.
@@ -78,14 +110,9 @@ TEST_F(FormerNames, OfAPumpThatTakesThePlaceOfAnotherAttractNoPath) {
     other.Save(folder);
     Rename(other, {{"A", "free"}, {"B", "A"}, {"free", "B"}});
     if (isSaved) other.Save(folder);
-    const KIVIPrdLink_var link = KIVIAsmPiecesFactory_var(line.Container())->CreatePrdLink("Link");
+    const KIVIPrdLink_var link = NewLink(line);
     Must(link->SetProductValue(line.Find("Pump.1/A")));
-    application.Do([&] {
-      KIVIAProduct_var added;
-      Must(KIVIAProducts_var(line.Root())
-               ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")),
-                                KIVIAProduct_var(other.Root()), 0, added.Out()));
-    });
+    Replace(line, other);
     line.Save(folder);
     KIVIProduct_var found;
     Must(link->ResolveProduct(found.Out()));
@@ -94,6 +121,69 @@ TEST_F(FormerNames, OfAPumpThatTakesThePlaceOfAnotherAttractNoPath) {
     Must(KIVDocumentServices::Remove(closed, /*force=*/1));
     Must(KIVDocumentServices::Remove(other.Document(), /*force=*/1));
   }
+}
+
+TEST_F(FormerNames, OfAReplacedPumpHideNoNameOfItsSuccessor) {
+  const TestAssembly line("Line"), hall("Hall"), other("Other");
+  line.Add(line.Root(), pump);
+  hall.Add(hall.Root(), line);
+  Fill(other);
+  hall.Save(folder);
+  other.Save(folder);
+  Rename(other, {{"A", "free"}, {"B", "A"}, {"free", "B"}});
+  Replace(line, other);
+  Rename(other, {{"A", "free"}, {"B", "A"}, {"free", "B"}});
+  const std::string place = "Line.1/" + ChildNamesOf(line.Root())[0];
+  Must(NewLink(hall)->SetProductValue(hall.Find(place + "/A")));
+  hall.Save(folder);
+  const KIVUnicodeString files[] = {other.Path(), hall.Path()};
+  CloseAllDocuments();
+  Rename(TestAssembly::Open(files[0]), {{"A", "C"}});
+  other.Save(folder);
+  (void)TestAssembly::Open(files[1]);
+  EXPECT_EQ(FindTargets(hall), "C ");
+}
+
+TEST_F(FormerNames, OfAnAssemblyWithoutAFileLeaveTheNextOwnerHisName) {
+  const TestAssembly other("Other"), hall("Hall");
+  application.Do([&] { other.Add(other.Root(), bolt); });
+  hall.Add(hall.Root(), other);
+  Rename(other, {{"Bolt.1", "A"}});
+  application.Do([&] { other.Add(other.Root(), bolt); });
+  Must(NewLink(hall)->SetProductValue(hall.Find("Other.1/Bolt.1")));
+  hall.Save(folder);
+  const KIVUnicodeString files[] = {other.Path(), hall.Path()};
+  CloseAllDocuments();
+  Rename(TestAssembly::Open(files[0]), {{"Bolt.1", "C"}});
+  other.Save(folder);
+  (void)TestAssembly::Open(files[1]);
+  EXPECT_EQ(FindTargets(hall), "C ");
+}
+
+TEST_F(FormerNames, MeanARemovedObjectAgainWhenAnUndoBringsItBack) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  const KIVIPrdObjectPublisher_var publisher(pump.Root());
+  for (const char* const name : {"A", "B"}) {
+    Must(NewLink(line)->SetProductValue(line.Find(std::string("Pump.1/") + name)));
+    KIVUnicodeString face = name;
+    ASSERT_TRUE(publisher->Publish(face, nullptr));
+    Must(NewLink(line)->SetValue(KIVIPrdObjectPublisher_var(line.Find("Pump.1")), face));
+  }
+  line.Save(folder);
+  Rename(pump, {{"B", "C"}});
+  application.Do([&] {
+    TestAssembly::Remove(pump.Find("A"));
+    ASSERT_TRUE(publisher->Unpublish("A"));
+  });
+  application.Do([&] {
+    Must(KIVIAProduct_var(pump.Find("C"))->SetName("A"));
+    ASSERT_TRUE(publisher->RenamePublication("B", "A"));
+  });
+  pump.Save(folder);
+  pump.Undo();
+  pump.Undo();
+  EXPECT_EQ(FindTargets(line), "A A C B ");
 }
 
 }  // namespace
