@@ -230,7 +230,7 @@ HRESULT CheckSave(const KIVDocument* document, const KIVUnicodeString& path) {
   const bool canSave =
       document && document->SaveOperationAllowed() && document->State().savingAs.IsEmpty();
   if (!canSave) return Fail(kNeverSaved, {});
-  return path.IsEmpty() ? Fail(kNoName, {}) : S_OK;
+  return path.IsEmpty() ? Fail(kNoName, document->displayName()) : S_OK;
 }
 
 /// Saves a document where it lies, or where those that use it look for it.
