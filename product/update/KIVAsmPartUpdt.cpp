@@ -106,14 +106,12 @@ void AnnounceUpdatedShape(const KIVISpecObject_var& shape) {
 /// Whether the reference is up to date, if the component goes out of date with it. One that was
 /// asked for the first time has no mark: it may be asked again after an undo. A component of a
 /// rigid assembly shows the state of the stored one.
-bool ShowsWhatIsUpToDate(KIVISpecObject_var component) {
-  KIVPrdUpdateInputs_var inputs = KIVPrdUpdateInputs::Of(component);
-  while (!inputs->IsFollowing() && KIVSpecCopies::IsCopy(component)) {
-    component = component->GetReference();
-    if (!component) return true;
-    inputs = KIVPrdUpdateInputs::Of(component);
-  }
-  return !inputs->IsFollowing() || KIVPrdLightUpdate::IsItselfUpToDate(inputs->Reference());
+bool ShowsWhatIsUpToDate(const KIVISpecObject_var& component) {
+  const KIVPrdUpdateInputs_var inputs = KIVPrdUpdateInputs::Of(component);
+  if (inputs->IsFollowing()) return KIVPrdLightUpdate::IsItselfUpToDate(inputs->Reference());
+  const KIVISpecObject_var stored =
+      KIVSpecCopies::IsCopy(component) ? component->GetReference() : nullptr;
+  return !stored || (ShowsWhatIsUpToDate(stored) && KIVPrdLightUpdate::IsItselfUpToDate(stored));
 }
 
 /// Updates the annotation sets of the product. They belong to another application, which adds an

@@ -6,6 +6,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecUpdate.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
@@ -169,15 +170,22 @@ bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& in
     m_reference = reference;
     m_lastSeenStamp.reset();
   }
-  if (reference && NeedToFollowItsRef()) {
-    (void)reference->IsUpToDate();  // has it find its own inputs; whoever asks compares the two
-    FollowItsRef(/*isReferenceUpToDate=*/true);
-  } else {
+  const KIVISpecObject_var feature(instance);
+  if (!reference || !NeedToFollowItsRef()) {
     SetFollowingItsRef(false);
+  } else if (!m_isFollowing) {
+    // Whoever asks compares the two, so the instance gets no mark, which an undo would leave there.
+    // But nobody has told those who compute with it.
+    const bool isReferenceUpToDate = reference->IsUpToDate();
+    FollowItsRef(/*isReferenceUpToDate=*/true);
+    if (!isReferenceUpToDate) {
+      const KIVSpecUpkeepScope noUndoStep;
+      feature->ActiveUpdate();
+      KIVSpecMarkObservers(feature);
+    }
   }
   // A copy in a rigid assembly is out of date when the stored component that it shows is. So the
   // inputs of the stored component are found too, for it to go out of date with its reference.
-  const KIVISpecObject_var feature(instance);
   if (!m_isFollowing && KIVSpecCopies::IsCopy(feature)) Of(feature->GetReference());
   return reference != nullptr;
 }

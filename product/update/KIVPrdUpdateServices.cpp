@@ -10,6 +10,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVHashTable.h"
@@ -157,11 +158,15 @@ HRESULT KIVPrdUpdateServices::InitUpdateLinks(const KIVIProduct_var& product) {
 HRESULT KIVPrdUpdateServices::RemoveUpdateLinks(const KIVIProduct_var& product) {
   if (!product) return E_POINTER;
   const KIVNoLoadScope noLoad;
+  const KIVSpecUpkeepScope noUndoStep;
   HRESULT result = E_UNEXPECTED;
   for (const KIVIProduct_var& instance :
        LinkCollector::Collect(product, LinkCollector::kToUnlink)) {
     if (!instance->GetReferenceProduct()) continue;
     if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(instance)) {
+      // Without the link, nothing but a mark tells that the instance waits for an update.
+      const KIVISpecObject_var component(instance);
+      if (!component->IsUpToDate()) KIVSpecMarkAsFound(component, false);
       inputs->SetFollowingItsRef(false);
     }
     result = S_OK;

@@ -48,6 +48,7 @@
 #include "product/pointing/KIVPrdRelayUserUpdate.h"
 #include "product/testing/ShapeDocument.h"
 #include "product/testing/TestAssembly.h"
+#include "product/update/KIVPrdUpdateServices.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -627,6 +628,25 @@ TEST(ProductUpdate, AComponentAgreesWithItsPartAfterUndoAndRedoWheneverItIsFirst
     f.bolt.Redo();
     EXPECT_FALSE(IsUpToDate(instance)) << isAskedBefore;
   }
+}
+
+TEST(ProductUpdate, AComponentFirstAskedWhileItsPartIsOutOfDateStaysSoUntilItsOwnUpdate) {
+  const Line f;
+  const KIVISpecObject_var stored = f.pump.Find("Bolt.1"), shown = f.line.Find("Pump.1/Bolt.1"),
+                           user = TestAssembly::Add(f.line.Root(), "Guard")->GetReferenceProduct();
+  user->AddINObject(shown);
+  f.shape->SetUpToDate(0);
+  EXPECT_FALSE(IsUpToDate(shown) || IsUpToDate(stored));
+  EXPECT_FALSE(IsUpToDate(user)) << "it is computed from the component";
+  for (const auto& step : {KIVPrdUpdateServices::InitUpdateLinks,
+                           KIVPrdUpdateServices::RemoveUpdateLinks}) {  // as windows come and go
+    Must(step(f.pump.Root()));
+    EXPECT_FALSE(IsUpToDate(shown) || IsUpToDate(stored));
+  }
+  Update(f.bolt.Root());
+  EXPECT_FALSE(IsUpToDate(shown) || IsUpToDate(stored));
+  Update(f.line.Root());
+  EXPECT_TRUE(IsUpToDate(shown) && IsUpToDate(stored));
 }
 
 TEST(ProductUpdate, APartOfAFlexibleAssemblyMissesAnUpdateThatIsUndone) {
