@@ -665,6 +665,19 @@ TEST_F(JoinedLine, KeepsAnEndOnAFaceThatTheAssemblyBelowHasJoinedWithoutASave) {
   EXPECT_THAT(AreUpToDate(), Each(true));
 }
 
+TEST_F(JoinedLine, SharesOneEndOnAFaceAlsoWhenTheAssemblyBelowHasJoinedAndIsSaved) {
+  line.Save(folder);
+  const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
+  for (const bool isLineFirst : {true, false}) {
+    const char* const face = isLineFirst ? "Face.5" : "Face.6";
+    KIVIConnector_var own = isLineFirst ? On(placed, coverBox, face) : nullptr;
+    connection->AddConnector(On(cover, coverBox, face), face);
+    if (!own) own = On(placed, coverBox, face);
+    Must(KIVDocumentServices::Save(pump.Document()));
+    EXPECT_EQ(On(placed, coverBox, face), own) << face;
+  }
+}
+
 TEST_F(JoinedLine, StaysUpToDateWhenWhatPublishesItsFacesIsUpdatedAfterIt) {
   application.Do([&] {
     const double corners[] = {2, 0, 0, 0, 1, 0, 0, 0, 1};
