@@ -22,6 +22,7 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
+#include "product/update/KIVPrdLightUpdate.h"
 
 namespace {
 
@@ -162,11 +163,16 @@ HRESULT KIVPrdUpdateServices::RemoveUpdateLinks(const KIVIProduct_var& product) 
   HRESULT result = E_UNEXPECTED;
   for (const KIVIProduct_var& instance :
        LinkCollector::Collect(product, LinkCollector::kToUnlink)) {
-    if (!instance->GetReferenceProduct()) continue;
+    const KIVIProduct_var reference = instance->GetReferenceProduct();
+    if (!reference) continue;
     if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(instance)) {
+      bool follows = false;
+      inputs->GetFollowingItsRef(follows);
+      const auto isUpToDate = KIVPrdLightUpdate::IsItselfUpToDate;
       // Without the link, nothing but a mark tells that the instance waits for an update.
-      const KIVISpecObject_var component(instance);
-      if (!component->IsUpToDate()) KIVSpecMarkAsFound(component, false);
+      if (follows && !(isUpToDate(reference) && isUpToDate(instance))) {
+        KIVSpecMarkAsFound(KIVISpecObject_var(instance), false);
+      }
       inputs->SetFollowingItsRef(false);
     }
     result = S_OK;
