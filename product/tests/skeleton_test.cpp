@@ -387,7 +387,6 @@ class Designer {
   void Save(bool all) {
     for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
       if (!document->GetDirty() || (!all && Below(2))) continue;
-      if (document->StorageName().IsEmpty()) continue;  // its paste is undone: see README.md
       Note(FileNameOf(document->StorageName()));
       Must(KIVDocumentServices::Save(document));
     }

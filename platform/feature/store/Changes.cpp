@@ -10,6 +10,13 @@
 namespace kiv_feature {
 namespace {
 
+/// An undo or redo is no edit either: the record of a document that a command has made tells
+/// whether it is worth a save.
+void MarkChanged(const Store& store, bool isOnlyMark) {
+  const bool isEdit = !isOnlyMark && !FollowingChange::IsOpen() && KIVSpecGetUndoRedoMode() == 0;
+  isEdit ? store.host->MarkChanged() : store.host->MarkOutdatedByLoad();
+}
+
 // Base of all changes. Between a change and its replay, a program may have changed the features in
 // ways that were not recorded. So Swap takes nothing for granted: when its feature is Gone, or the
 // place for it has vanished, it does nothing.
@@ -24,9 +31,7 @@ class Change : public Entry {
     if (holder.life == Life::Gone) return;
     Restate(holder);
     NoteChanged(holder);
-    if (!MustBeSaved()) return;
-    KIVFeatureHost* const host = StoreOf(holder)->host;
-    IsOnlyMark() ? host->MarkOutdatedByLoad() : host->MarkChanged();
+    if (MustBeSaved()) MarkChanged(*StoreOf(holder), IsOnlyMark());
   }
   void ListTouched(FeatureList& touched) const override { touched.push_back(m_holder); }
 
@@ -580,7 +585,7 @@ void RecordCreation(Feature& feature) {
   Store& store = *StoreOf(feature);
   feature.goesWithItsStep = IsRecording(store);
   if (feature.goesWithItsStep) Record(store, std::make_unique<CreationChange>(feature));
-  store.host->MarkChanged();
+  MarkChanged(store, /*isOnlyMark=*/false);
 }
 
 std::unique_ptr<Entry> SetRemoved(Feature& feature, bool isRemoved) {

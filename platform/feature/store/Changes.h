@@ -9,6 +9,21 @@
 
 namespace kiv_feature {
 
+/// Open this around changes that only follow from one elsewhere, as when pointers go on to what has
+/// taken the place of their target. They are no edit of a document that a command has made and the
+/// user has undone.
+class FollowingChange {
+ public:
+  FollowingChange() { ++s_open; }
+  ~FollowingChange() { --s_open; }
+  FollowingChange(const FollowingChange&) = delete;
+
+  static bool IsOpen() { return s_open > 0; }
+
+ private:
+  static inline int s_open = 0;
+};
+
 void RecordCreation(Feature& feature);
 /// Removes the feature, or brings it back. Returns null when the history has recorded the change,
 /// else the entry for it: a removed feature is purged when the caller deletes that entry.

@@ -433,6 +433,7 @@ void KIVSpecReaim(KIVISpecObject* object,
                   const std::function<KIVISpecObject_var(KIVISpecObject*)>& replace) {
   Feature* const feature = AsLiveFeature(object);
   if (!feature || !feature->IsWritable()) return;
+  const FollowingChange following;
   const Replace replacement = [&](Feature& target) {
     return AsLiveFeature(replace(KIVISpecObject_var(&target)));
   };
@@ -748,6 +749,7 @@ void KIVSpecSuccession::TakeIdentity() const {
 }
 
 void KIVSpecSuccession::TakePlaces() const {
+  const FollowingChange following;
   for (const State::Copy& copy : m_state->copies) {
     State::PutInPlace(*copy.clone, *copy.father, copy.isReopened);
   }

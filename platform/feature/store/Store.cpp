@@ -233,7 +233,9 @@ void Restate(Feature& feature) {
   if (!store.keepsChanges) return;
   // The user undoes a step in another document, and this feature is to be stored again. Its own
   // document was saved without it meanwhile, and so has an unsaved change now.
-  if (isStored && !feature.isInFile && KIVSpecGetUndoRedoMode()) store.host->MarkChanged();
+  if (isStored && !feature.isInFile && KIVSpecGetUndoRedoMode()) {
+    store.host->MarkOutdatedByLoad();
+  }
   NoteChanged(feature);
   NoteUsersChanged(feature);
 }

@@ -24,6 +24,7 @@
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIBlockMovable.h"
 #include "product/interfaces/KIVIPrdActivation.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/model/PrdRoots.h"
 #include "product/testing/TestAssembly.h"
 
@@ -143,26 +144,37 @@ TEST(UndoneCopyAsNew, IsLeftOutWhenAllThatHasChangedIsSaved) {
   EXPECT_EQ(line.Dump(), "Line\n  Pump.1\n    Seal.1\n  Copy (1) of Pump.1\n    Seal.1\n");
 }
 
-TEST(UndoneCopyAsNew, IsNoChangeWhenOneOfItsFormulasIsOutOfDate) {
+TEST(UndoneCopyAsNew, IsNoChangeWhateverHappensToAPartThatItFollows) {
   TestApplication application;
   const TemporaryFolder folder;
   const TestAssembly line("Line");
-  const TestPart frame("Frame"), door("Door");
-  const auto parametersOf = [](const TestPart& part) {
-    return KIVICkeParmFactory_var(part.Container());
-  };
-  const KIVICkeParm_var height = parametersOf(frame)->CreateInteger("Height", 10);
-  KIVIParmPublisher_var(frame.Root())->Append(height);
+  const TestPart door("Door");
+  const KIVIProduct_var frame = line.Add(line.Root(), "Frame");
+  const KIVICkeParm_var height =
+      KIVICkeParmFactory_var(line.Container())->CreateInteger("Height", 10);
+  KIVIParmPublisher_var(frame->GetReferenceProduct())->Append(height);
   KIVIParmPublisher_var(door.Root())
-      ->Append(parametersOf(door)->CreateRelation("DoorHeight", {height}));
-  line.Add(line.Root(), frame);
+      ->Append(KIVICkeParmFactory_var(door.Container())->CreateRelation("DoorHeight", {height}));
   const KIVIProduct_var component = line.Add(line.Root(), door);
   line.Save(folder);
   Must(KIVSpecClipboard::Copy({component}));
   application.Do([&] { Must(TryPaste(line.Root(), kAsNew)); });
   line.Undo();
-  application.Do([&] { Must(height->Valuate(20)); });
-  EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAll()), "no failure");
+
+  const std::pair<const char*, std::function<void()>> events[] = {
+      {"its length changes", [&] { application.Do([&] { Must(height->Valuate(20)); }); }},
+      {"it gets a document of its own",
+       [&] {
+         KIVIProduct_var root;
+         application.Do([&] { Must(KIVIPrdReferenceDocStatus_var(frame)->Externalize(root)); });
+       }},
+      {"that is undone", [&] { line.Undo(); }},
+      {"that is redone", [&] { line.Redo(); }},
+  };
+  for (const auto& [what, happens] : events) {
+    happens();
+    EXPECT_EQ(ErrorKeyOf(KIVDocumentServices::SaveAll()), "no failure") << what;
+  }
 }
 
 TEST(UndoneCopyAsNew, ClashesWithItsOriginalOnlyWhileItIsInUse) {
