@@ -10,8 +10,8 @@
 namespace kiv_feature {
 namespace {
 
-/// An undo or redo is no edit either: the record of a document that a command has made tells
-/// whether it is worth a save.
+/// Has the document saved again. To one whose making the user has undone, only an edit does that.
+/// An undo, a redo and a FollowingChange are none.
 void MarkChanged(const Store& store, bool isOnlyMark) {
   const bool isEdit = !isOnlyMark && !FollowingChange::IsOpen() && KIVSpecGetUndoRedoMode() == 0;
   isEdit ? store.host->MarkChanged() : store.host->MarkOutdatedByLoad();
