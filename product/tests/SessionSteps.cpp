@@ -93,13 +93,7 @@ bool SaveAndReopen(Workshop& shop) {
   shop.OpenAll();
   // Who only looks at them is not asked to save them, which would be in a colleague's way.
   for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
-    if (!sawEachOther || !document->GetDirty()) continue;
-    const KIVIProduct_var root = PrdGiveDocRootProduct(document);  // see README.md
-    const bool hasToUpdate =
-        root && std::ranges::any_of(AllBelow(root), [](const KIVISpecObject_var& component) {
-          return !component->IsUpToDate();
-        });
-    Require(hasToUpdate,
+    Require(!sawEachOther || !document->GetDirty(),
             document->displayName().ConvertToChar() + std::string(" is changed by its open"));
   }
   return true;
