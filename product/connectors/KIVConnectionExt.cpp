@@ -12,6 +12,7 @@
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVISpecUpdate.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVEnvironment.h"
 #include "platform/system/KIVLog.h"
@@ -397,11 +398,15 @@ bool HasNoTarget(const KIVISpecAttrAccess_var& connector) {
 
 /// The stamp of the face at which the connector points. A component as a whole has none: a
 /// connection does not go out of date when the component moves. Unknown while it is not loaded.
-PrdStamp StampOfFace(const KIVIConnector_var& connector) {
+/// `top` is the product that has the connection. The faces of one shape have the same time, and a
+/// publication may go from one to another: so it also counts which face it is.
+PrdStamp StampOfFace(const KIVIConnector_var& connector, const KIVIProduct_var& top) {
   const KIVILinkableObject_var target = connector ? connector->GiveReferenceObject() : nullptr;
   if (!target) return {HasNoTarget(connector) ? 0 : PrdStamp::kUnknown};
   const KIVISpecUpdate_var face(target->Answers<KIVIProduct>() ? nullptr : target);
-  return {face ? face->GetUpdateStamp() : 0, PrdStamp::NumberOf(face)};
+  const unsigned exchanges = PrdStamp::ExchangesBetween(PrdGetProductOfConnector(connector), top);
+  const unsigned whose = 1 + KIVSpecObjServices::GetBirth(face) + exchanges;
+  return {face ? face->GetUpdateStamp() : 0, int(whose)};
 }
 
 /// The stamp of the publication in the part that has it. Each copy that an assembly shows of it has
@@ -416,20 +421,21 @@ PrdStamp StampOfPublication(KIVISpecObject_var publication) {
 /// The stamps of all faces. For a published face, the stamp of the publication comes first.
 PrdSeenStamps KIVConnectionExt::StampsOfFaces() {
   const KIVNoLoadScope noLoad;
+  const KIVIProduct_var top = GetProduct();
   PrdSeenStamps stamps;
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = 1; position <= family.ConnectorCount(); ++position) {
-      stamps.Append(StampOfFace(family.ConnectorAt(position)));
+      stamps.Append(StampOfFace(family.ConnectorAt(position), top));
     }
     for (int position = 1; position <= family.PathCount(); ++position) {
       const PrdPublicPath target = FindTarget(family, position);
       stamps.Append(StampOfPublication(target.GetPublication()));
-      stamps.Append(StampOfFace(target.GetConnector()));
+      stamps.Append(StampOfFace(target.GetConnector(), top));
     }
     if (family.Attributes()->HasValue(kPrdKeys.CONNECTORSFAMILY_TechnoPath)) {
       KIVIConnector_var connector;
       (void)KIVIVirtualLink_var(family.Feature())->GetVirtualConnector(connector.Out(), false);
-      stamps.Append(StampOfFace(connector));
+      stamps.Append(StampOfFace(connector, top));
     }
   }
   return stamps;

@@ -39,6 +39,7 @@
 #include "product/object/PrdExchangeCheck.h"
 #include "product/pointing/KIVConnectorEventDispatcher.h"
 #include "product/pointing/KIVPrdProxyServices.h"
+#include "product/pointing/PrdSeenStamps.h"
 #include "product/publications/PrdPublicationImpacts.h"
 #include "product/settings/KIVPrdDevelFlags.h"
 
@@ -218,6 +219,7 @@ void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_
   const KIVDocumentLock lock(formerDocument);
   PrdLinkBeforeUse(document, PrdDocumentOf(reference));
   PrdKeepNamesAtPlace(component, reference, component);
+  if (component->GetReferenceProduct() != reference) (void)PrdStamp::NoteExchange(component);
   Conciliate(component, reference);
   VerifyLink(document, PrdDocumentOf(reference));
   VerifyLink(document, formerDocument);
@@ -255,6 +257,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
     const KIVSpecSuccession succession(KIVISpecObject_var(component), KIVISpecObject_var(reference),
                                        PrdKeysOfThePart());
     PrdKeepNamesAtPlace(component, reference, succession.Successor());
+    (void)PrdStamp::NoteExchange(succession.Successor());
     RemoveProduct(AsSeenHere(component));
     succession.TakeIdentity();
     (void)PlugInstance(succession.Successor());  // throws when it fails

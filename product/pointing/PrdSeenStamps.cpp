@@ -5,13 +5,15 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
-#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecStructure.h"
+#include "platform/system/KIVTime.h"
+#include "product/interfaces/KIVIProduct.h"
 
 namespace {
 
 // The attributes are found by name: each type of feature has its own keys for them.
 const KIVUnicodeString kTimes = "_ModifiersTS", kWhose = "_ModifiersOf";
+const KIVUnicodeString kExchange = "_ExchangeTime";
 
 /// "_ModifiersOf" ends with this number of the times to which it belongs.
 int SumOf(const KIVRawCollint& times) {
@@ -26,14 +28,31 @@ HRESULT Store(const KIVISpecObject_var& feature, const KIVUnicodeString& name,
   return values->SetIntegerList(values->GetAttrKey(name), &numbers);
 }
 
+unsigned ExchangeOf(const KIVBaseUnknown* feature) {
+  KIVRawCollint times;
+  (void)KIVSpecStructure::ReadIntegers(feature, kExchange, times);
+  return times.IsEmpty() ? 0 : times[1];
+}
+
 }  // namespace
 
 PrdStamp PrdStamp::OfUpdate(const KIVISpecObject_var& feature) {
   return {feature->GetUpdateStamp(), NumberOf(feature)};
 }
 
-int PrdStamp::NumberOf(const KIVBaseUnknown* feature) {
-  return int(KIVSpecObjServices::GetBirth(feature));
+int PrdStamp::NumberOf(const KIVBaseUnknown* feature) { return int(1 + ExchangeOf(feature)); }
+
+unsigned PrdStamp::ExchangesBetween(KIVIProduct_var product, const KIVIProduct_var& top) {
+  unsigned sum = 0;
+  for (; product && product != top; product = product->GetFatherProduct()) {
+    sum += ExchangeOf(product);
+  }
+  return sum;
+}
+
+HRESULT PrdStamp::NoteExchange(const KIVISpecObject_var& successor) {
+  const KIVISpecAttrAccess_var values(successor);
+  return values->SetInteger(values->GetAttrKey(kExchange), int(KIVTime().GetTimeInSeconds()));
 }
 
 PrdSeenStamps PrdSeenStamps::Of(const KIVBaseUnknown* feature) {

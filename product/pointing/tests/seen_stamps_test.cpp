@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
+#include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/representation/KIVShapeServices.h"
@@ -18,12 +20,10 @@ namespace {
 struct Followers : testing::Test {
   Followers() {
     KIVSetClock([] { return 1'800'000'000; });
-    for (const TestPart* part : {&bolt, &longBolt}) {
-      const KIVILinkableObject_var face =
-          KIVShapeServices::FindElement(part->AddBox(1, 1, 1), "Face.1");
-      KIVIPrdObjectPublisher_var(part->Root())
-          ->Publish("Head", part->Root()->AddConnector(face, nullptr));
-    }
+    const KIVILinkableObject_var face =
+        KIVShapeServices::FindElement(bolt.AddBox(1, 1, 1), "Face.1");
+    KIVIPrdObjectPublisher_var(bolt.Root())
+        ->Publish("Head", bolt.Root()->AddConnector(face, nullptr));
     Place(pump.Add(pump.Root(), bolt), 1, 0, 0);
     Place(largePump.Add(largePump.Root(), bolt), 2, 0, 0);
     line.Add(line.Root(), pump);
@@ -31,10 +31,8 @@ struct Followers : testing::Test {
     hall.Add(hall.Root(), foot);
     application.Do([&] { Follow(); });
     for (const KIVISpecObject_var& each : List()) application.Do([&] { each->Update(); });
-    for (const TestDocument* each : {(const TestDocument*)&hall, (const TestDocument*)&largePump,
-                                     (const TestDocument*)&longBolt}) {
-      each->Save(folder);
-    }
+    for (const TestAssembly* each : {&hall, &largePump}) each->Save(folder);
+    Must(KIVDocumentServices::SaveCopy(bolt.Document(), longBolt));
   }
   ~Followers() override { KIVSetClock({}); }
 
@@ -80,39 +78,56 @@ struct Followers : testing::Test {
 
   TestApplication application;
   const TemporaryFolder folder;
-  const TestPart bolt{"Bolt"}, longBolt{"Long bolt"}, foot{"Foot"};
+  const KIVUnicodeString longBolt = folder.File("Long bolt.KIVPart");  // made from the bolt
+  const TestPart bolt{"Bolt"}, foot{"Foot"};
   const TestAssembly hall{"Hall"}, line{"Line"}, pump{"Pump"}, largePump{"Large pump"};
 };
 
 TEST_F(Followers, NoticeWhatWasReplacedWhileTheyWereClosed) {
   const struct {
-    const TestDocument &assembly, &successor;
+    const TestAssembly& assembly;
     const char* component;
-    std::vector<std::string> outOfDate;
-  } cases[] = {
-      {line, largePump, "Pump.1", {"PRDCTXINPUT", "PRDLINK", "PUBLISHING"}},  // a joint may move
-      {largePump, longBolt, "Bolt.1", {"PRDCTXINPUT", "PRDLINK", "PUBLISHING", "CONNECTION"}},
-  };
+    KIVUnicodeString successor;
+  } cases[] = {{line, "Pump.1", largePump.Path()}, {largePump, "Bolt.1", longBolt}};
   EXPECT_THAT(OutOfDate(), testing::IsEmpty());
   for (const auto& c : cases) {
     SCOPED_TRACE(c.component);
-    const KIVUnicodeString successor = c.successor.Path(), assembly = c.assembly.Path();
+    const KIVUnicodeString assembly = c.assembly.Path();
     CloseAllDocuments();
     TestAssembly::Open(assembly);
-    TestAssembly::Open(successor);
+    const KIVIAProduct_var successor = TestAssembly::Open(c.successor).Root();
     application.Do([&] {
       Must(KIVIAProducts_var(c.assembly.Root())
-               ->ReplaceProduct(KIVIAProduct_var(c.assembly.Find(c.component)),
-                                KIVIAProduct_var(c.successor.Root()), 0, KIVIAProduct_var().Out()));
+               ->ReplaceProduct(KIVIAProduct_var(c.assembly.Find(c.component)), successor, 0,
+                                KIVIAProduct_var().Out()));
     });
     c.assembly.Save(folder);
     CloseAllDocuments();
     TestAssembly::Open(hall.Path());
-    EXPECT_EQ(OutOfDate(), c.outOfDate);
+    EXPECT_THAT(OutOfDate(),
+                testing::ElementsAre("PRDCTXINPUT", "PRDLINK", "PUBLISHING", "CONNECTION"));
     for (const KIVISpecObject_var& each : List()) application.Do([&] { each->Update(); });
     hall.Reopen(folder);
     EXPECT_THAT(OutOfDate(), testing::IsEmpty());
   }
+}
+
+TEST_F(Followers, AreUpToDateInWhatIsPastedAsNew) {
+  const KIVIProduct_var cell = hall.Add(hall.Root(), KIVUnicodeString("Cell"));
+  const KIVIPrdObjectPublisher_var top = cell->GetReferenceProduct(), screw = hall.Add(cell, bolt);
+  KIVUnicodeString name = "Head";
+  application.Do([&] {
+    top->Publish(name, nullptr);
+    top->PublishLowerPublication(name, screw, name);
+  });
+  for (const KIVISpecObject_var& each : List()) application.Do([&] { each->Update(); });
+  const std::size_t count = List().size();
+
+  KIVListValKIVBaseUnknown_var pasted;
+  Must(KIVSpecClipboard::Copy({KIVBaseUnknown_var(cell)}));
+  application.Do([&] { Must(KIVSpecClipboard::Paste(hall.Root(), "KIVSpecBreakLink", pasted)); });
+  EXPECT_EQ(List().size(), count + 1);
+  EXPECT_THAT(OutOfDate(), testing::IsEmpty());
 }
 
 }  // namespace
