@@ -293,7 +293,7 @@ class SaveFromBelow {
     std::ranges::reverse(ring);  // The deepest first.
     // One that is going to be refused goes before those that count on it.
     if (ring.size() > 1) {
-      std::ranges::stable_partition(ring, [](const KIVDocument* document) {
+      std::stable_partition(ring.begin(), ring.end(), [](const KIVDocument* document) {
         return document->State().file.IsChangedByOther(document->StorageName());
       });
     }

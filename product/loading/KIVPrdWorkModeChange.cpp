@@ -325,7 +325,8 @@ class WorkModeChange {
       m_result = S_OK;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (!document) continue;
-      auto& [_, before, after] = changes.emplace_back(reference, "", m_mode);
+      changes.push_back({reference, "", m_mode});
+      auto& [_, before, after] = changes.back();
       if (const KIVILoadMode_var stored{document}) {
         (void)stored->GetLoadMode(before);
         const bool rises = KIVPrdWorkModeServices::MinimumWorkMode(before, m_mode) != m_mode;

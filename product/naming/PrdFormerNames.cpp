@@ -454,7 +454,9 @@ Renames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to, b
   }
 
   Renames renames;
-  for (auto& [name, all] : spellings) {
+  for (auto& entry : spellings) {
+    const auto& name = entry.first;
+    auto& all = entry.second;
     KIVUnicodeString found;
     const auto lookForFormer = [&](const KIVUnicodeString& wanted) {
       const KIVUnicodeString first = Spelled(wanted, 1);

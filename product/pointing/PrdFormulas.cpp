@@ -79,7 +79,8 @@ class Surroundings {
 
   const Around& Of(const KIVIProduct_var& product) {
     const auto [entry, isNew] = m_known.try_emplace(product);
-    auto& [products, components] = entry->second;
+    auto& products = entry->second.nearestFirst;
+    auto& components = entry->second.components;
     if (!isNew) return entry->second;
     products.push_back(product);
     components.emplace(product, nullptr);

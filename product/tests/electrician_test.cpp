@@ -207,9 +207,9 @@ class Electrician {
     }
     const bool isOne = Chance(1, 2);
     std::string text = where;
-    for (const auto& [from, to] : renames) {
-      text += (isOne ? " " : ", ") + from + ">" + to;
-      if (!isOne) m_application.Do([&] { rename(from, to); });
+    for (const auto& each : renames) {
+      text += (isOne ? " " : ", ") + each.first + ">" + each.second;
+      if (!isOne) m_application.Do([&] { rename(each.first, each.second); });
     }
     Note(text);
     if (!isOne) return;
@@ -245,8 +245,9 @@ class Electrician {
     }
     wire.label = LabelOf(device);
     const auto pins = PinsOf(device);
-    const auto& [pin, face] = *std::next(pins.begin(), Choose(pins.size()));
-    wire.face = face;
+    const auto chosen = std::next(pins.begin(), Choose(pins.size()));
+    const std::string pin = chosen->first;
+    wire.face = chosen->second;
     const std::string name = NewId("W");
     m_wires[name] = wire;
     Do(name + " from " + NameOf(holder) + " to " + NameOf(device) + ":" + pin, [&] {

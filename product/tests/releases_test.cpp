@@ -187,8 +187,7 @@ std::vector<TestDocument> OpenAll(const TemporaryFolder& folder) {
 
 /// A day's work: another size and load, another name, one part more and one less.
 void Edit(TestApplication& application, const std::vector<TestDocument>& documents) {
-  const auto& [press, frame, ram, foot] =
-      std::tie(documents[0], documents[1], documents[2], documents[3]);
+  const TestDocument &press = documents[0], &frame = documents[1], &ram = documents[2];
   application.Do([&] {
     Resize(ram, 40);
     const KIVICkeParm_var load = KIVBaseUnknown_var::Adopt(

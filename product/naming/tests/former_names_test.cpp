@@ -30,8 +30,9 @@ struct FormerNames : testing::Test {
   /// Each rename is a command of its own.
   void Rename(const TestAssembly& assembly,
               std::initializer_list<std::pair<const char*, const char*>> renames) {
-    for (const auto& [from, to] : renames) {
-      application.Do([&] { Must(KIVIAProduct_var(assembly.Find(from))->SetName(to)); });
+    for (const auto& rename : renames) {
+      application.Do(
+          [&] { Must(KIVIAProduct_var(assembly.Find(rename.first))->SetName(rename.second)); });
     }
   }
 
