@@ -13,7 +13,12 @@ namespace {
 using testing::ContainsRegex;
 
 void ExpectFreshWindow(Shop& shop) {
-  const auto look = [&] { return shop.window->Scene() + shop.window->Tree().ConvertToChar(); };
+  // The tree first: a part that was loaded is drawn as itself, and not by its picture, once
+  // somebody has asked for its shape.
+  const auto look = [&] {
+    const std::string tree = shop.window->Tree().ConvertToChar();
+    return shop.window->Scene() + tree;
+  };
   const std::string kept = look();
   shop.RenewWindow();
   EXPECT_NO_THROW(RequireEqual(look(), kept, "the window"));
