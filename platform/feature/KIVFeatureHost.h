@@ -41,8 +41,9 @@ class KIVFeatureHost {
   /// Reads a link from what Encode has made of it; false for damaged bytes.
   virtual bool Decode(const _SEQUENCE_octet& bytes, KIVFeatureLink& link) = 0;
 
-  /// Has the document saved again, because a load has changed what its file must name. Does nothing
-  /// while it has neither a file nor changes: a command has made it that the user has undone.
+  /// Has the document saved again, though nobody has edited it: after a load, an undo or a redo, or
+  /// when its pointers have followed a change elsewhere. Does nothing while it has neither a file
+  /// nor changes: a command has made it that the user has undone.
   virtual void MarkOutdatedByLoad() = 0;
 
  protected:

@@ -13,8 +13,8 @@ namespace {
 using testing::ContainsRegex;
 
 void ExpectFreshWindow(Shop& shop) {
-  // The tree first: a part that was loaded is drawn as itself, and not by its picture, once
-  // somebody has asked for its shape.
+  // The tree first: a part that was just loaded has the name of its picture in the scene until
+  // somebody asks for its shape. Its triangles are right at once.
   const auto look = [&] {
     const std::string tree = shop.window->Tree().ConvertToChar();
     return shop.window->Scene() + tree;
