@@ -289,8 +289,14 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
   }
 
   void Follow() override {
+    const KIVISpecAttrAccess_var relation(this);
     VisitSuccessors([&](int index, const KIVIProduct_var& component, const KIVUnicodeString& name) {
-      PointAt(KIVISpecAttrAccess_var(this), index, PrdLoadedReferenceOf(component), name);
+      const KIVIProduct_var part = PrdLoadedReferenceOf(component);
+      const KIVISpecObject_var operand = OperandAt(index);
+      // The way has the name of an earlier save, and the operand may have been renamed since.
+      const auto present = operand ? NameOf(operand, HolderOf(operand)) : std::nullopt;
+      if (present && PointAt(relation, index, part, *present)) return;
+      PointAt(relation, index, part, name);
     });
   }
 

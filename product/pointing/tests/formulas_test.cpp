@@ -131,6 +131,23 @@ TEST_F(Formulas, FindOutWhatHasReplacedTheirPartWhileTheyWereClosed) {
   EXPECT_EQ(Used(), kNext);
 }
 
+TEST_F(Formulas, FindARenamedParameterInTheNewPart) {
+  const auto renameLoad = [&](const TestPart& part, const char* name) {
+    const KIVISpecObject_var parameter = part.Container()->ListMembersHere("KIVICkeParm")[1];
+    application.Do([&] { Must(parameter->SetName(name)); });
+    part.Save(folder);
+  };
+  renameLoad(shelf, "Capacity"), renameLoad(newer, "Capacity");
+  WhileTheRackIsClosed(frame, [&] { Replace(frame, "Shelf.1", newer); });
+  Update();
+  EXPECT_EQ(Used(), kNext);
+  rack.Save(folder);
+  renameLoad(shelf, "Load");  // as when the formulas were first saved
+  WhileTheRackIsClosed(frame, [&] { Replace(frame, "Shelf.1", shelf); });
+  Update();
+  EXPECT_EQ(Used(), kFormer);
+}
+
 TEST_F(Formulas, FindTheirPartInANewSubAssembly) {
   const TestAssembly next("Next");
   Must(KIVIAProduct_var(next.Add(next.Root(), newer))->SetName("Shelf.1"));
