@@ -2,8 +2,10 @@
 #include <memory>
 
 #include "platform/document/KIVIContainer.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/LifeCycleObject.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIContextualLinkManager.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -58,9 +60,11 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
     if (!publisher || context->GetReferenceProduct() != reference) return E_FAIL;
     const PrdContextList contexts(reference);
     const int known = contexts.Find(context);
-    if (known == 0 && !AcceptsNewContext(contexts, context)) return E_FAIL;
+    if (known == 0 && !AcceptsNewContext(contexts, context)) {
+      return PrdRefuse("ProductERR_844", {reference->GetPartNumber()});
+    }
     KIVUnicodeString publicName = PublicNameOf(publisher, object);
-    if (publicName.IsEmpty()) return E_FAIL;
+    if (publicName.IsEmpty()) return PrdRefuseNaming(last, "ProductERR_845");
 
     const int before = contexts.Size();
     int index = known;
@@ -69,6 +73,7 @@ class KIVEPrdInputsManager final : public KIVIContextualLinkManager {
     if (!made) return E_FAIL;
     const HRESULT result = made->SetObject(publisher, publicName);
     if (FAILED(result)) {
+      const KIVLastErrorScope reason;
       (void)contexts[index].Remove(made);
       if (!made->IsNull()) LifeCycleObject_var(made)->remove(0);
       if (index > before) (void)reference->RemoveContext(index);

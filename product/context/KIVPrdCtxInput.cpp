@@ -12,6 +12,7 @@
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/techno/KIVTechnoRootExt.h"
 #include "product/context/PrdContextRepositories.h"
+#include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPLMVirtualLink.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
@@ -39,11 +40,16 @@
 namespace {
 
 /// Whether the connector is on another instance of the context's reference, or on the context
-/// itself. Such a connector is refused: a product cannot be designed against itself.
+/// itself.
 bool IsOfSameReference(KIVIConnector* connector, KIVIProduct* context) {
   const KIVIProduct_var product(connector->GiveAssociatedConnectable());
   const KIVIProduct_var reference = product ? product->GetReferenceProduct() : nullptr;
   return reference && reference == context->GetReferenceProduct();
+}
+
+/// A product cannot be designed against itself.
+HRESULT RefuseSameReference(KIVIProduct* context) {
+  return PrdRefuse("ProductERR_846", {context->GetPartNumber()});
 }
 
 /// A neighbour that is switched off counts as absent. Its changes are noticed when it is switched
@@ -209,7 +215,7 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
   const auto published = PrdLoadedPublishedObject(publisher, publicName);
   if (!published) return E_FAIL;
   const KIVIConnector_var connector(published);
-  if (connector && IsOfSameReference(connector, context)) return E_FAIL;
+  if (connector && IsOfSameReference(connector, context)) return RefuseSameReference(context);
   if (!connector && !KIVPrdDevelFlags::PublishParameters()) return E_NOINTERFACE;
 
   KIVListValKIVBaseUnknown_var* products = nullptr;
@@ -228,7 +234,8 @@ HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIPrdObjectPublisher* pu
 }
 
 HRESULT KIVPrdCtxInput::Valuate(KIVIProduct* context, KIVIConnector* connector) {
-  if (!context || !connector || IsOfSameReference(connector, context)) return E_FAIL;
+  if (!context || !connector) return E_FAIL;
+  if (IsOfSameReference(connector, context)) return RefuseSameReference(context);
   KIVListValKIVBaseUnknown_var* products = nullptr;
   const HRESULT isReachable = FromElementsToPath(context, connector, products, nullptr);
   delete products;

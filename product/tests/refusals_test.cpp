@@ -67,6 +67,17 @@ TEST_F(Refusals, HaveEachItsOwnReason) {
   KivProductSource source;
   KIVUnicodeString view = "View";
   int index = 0;
+  Must(bolt.Root()->AddContext(pump.Find("Bolt.1"), index));
+  const KIVIProduct_var second = line.Find("Pump.2");
+  const KIVIPrdObjectPublisher_var ofSecond = second;
+  Must(Done(KIVIPrdObjectPublisher_var(pump.Root())
+                ->Publish("Base", pump.Root()->AddConnector(pump.Root(), nullptr))));
+  const auto base = KIVBaseUnknown_var::Adopt(ofSecond->GetPublishedObject("Base"));
+  const auto createInput = [&](const KIVIProduct_var& designed, KIVBaseUnknown* object) {
+    KIVListPtrIUnknown path{designed.GetComponent(), second.GetComponent()};
+    return KIVIContextualLinkManager_var(designed->GetReferenceProduct())
+        ->CreateInput(&path, object, KIVBaseUnknown_var().Out());
+  };
   const auto inCommand = [&](auto call) {
     HRESULT result = S_OK;
     application.Do([&] {
@@ -140,6 +151,10 @@ TEST_F(Refusals, HaveEachItsOwnReason) {
       {noContext, [&] { return root->AddObjectToContext(2, first); }},
       {noContext, [&] { return root->RemoveObjectFromContext(2, first); }},
       {nothing, [&] { return root->GetContext(2, context.Out()); }},
+      {"Bolt is designed in another",
+       [&] { return createInput(line.Find("Pump.1/Bolt.1"), base); }},
+      {"Pump.2 does not publish", [&] { return createInput(first, root); }},
+      {"Pump cannot be designed after", [&] { return createInput(first, base); }},
       // KIVIPrdReferenceDocStatus
       {"Pump has a document of its own",
        [&] { return KIVIPrdReferenceDocStatus_var(first)->Externalize(none); }},
