@@ -106,7 +106,7 @@ void AnnounceUpdatedShape(const KIVISpecObject_var& shape) {
 /// Whether the reference is up to date, if the component goes out of date with it. One that was
 /// asked for the first time has no mark: it may be asked again after an undo. A component of a
 /// rigid assembly shows the state of the stored one.
-bool ShowsWhatIsUpToDate(const KIVISpecObject_var& component) {
+bool ShowsWhatIsUpToDate(KIVISpecObject* component) {
   const KIVPrdUpdateInputs_var inputs = KIVPrdUpdateInputs::Of(component);
   if (inputs->IsFollowing()) return KIVPrdLightUpdate::IsItselfUpToDate(inputs->Reference());
   const KIVISpecObject_var stored =

@@ -7,6 +7,7 @@
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
+#include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVError.h"
 #include "product/connectors/PrdConnectorEdits.h"
 #include "product/connectors/PrdConnectors.h"
@@ -62,7 +63,7 @@ void UpdatePublications(const KIVISpecObject_var& reference) {
 }
 
 void RenewStamp(const KIVISpecObject_var& feature) {
-  auto* const base = dynamic_cast<KIVSpecObjectExt*>(feature.Get());
+  auto* const base = KIVDownCast<KIVSpecObjectExt>(feature.Get());
   try {
     base ? base->KIVSpecObjectExt::Update(nullptr) : feature->Update();
   } catch (const KIVThrownError&) {
@@ -73,7 +74,7 @@ void RenewStamp(const KIVISpecObject_var& feature) {
 }  // namespace
 
 bool KIVPrdLightUpdate::IsItselfUpToDate(const KIVISpecObject_var& feature) {
-  auto* const base = dynamic_cast<KIVSpecObjectExt*>(feature.Get());
+  auto* const base = KIVDownCast<KIVSpecObjectExt>(feature.Get());
   return base ? base->KIVSpecObjectExt::IsUpToDate(nullptr) : feature->IsUpToDate();
 }
 
