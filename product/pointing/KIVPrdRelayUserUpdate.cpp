@@ -123,7 +123,11 @@ void KIVPrdRelayUserUpdate::SetUpToDate(unsigned char upToDate) {
   // A copy whose reference is out of date gets no mark of its own. After an update of the
   // reference, only the stamps tell that a modifier of the copy has moved.
   if (!upToDate && KIVSpecCopies::IsCopy(this)) m_watch = std::min(m_watch, Watch::ToRenew);
-  KIVPrdSpecUpdateAdapter::SetUpToDate(upToDate);
+  // A feature that was never updated has no stamps: the next open finds nothing to compare, and
+  // knows the mark only from the file.
+  const bool isFoundAgain = KIVSpecUpkeepScope::IsOpen() || !PrdSeenStamps::Of(this).IsEmpty();
+  isFoundAgain ? KIVPrdSpecUpdateAdapter::SetUpToDate(upToDate)
+               : KIVSpecObjectExt::SetUpToDate(upToDate);
 }
 
 int KIVPrdRelayUserUpdate::Update(const KIVBaseUnknown_var& domain) {

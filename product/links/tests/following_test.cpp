@@ -491,6 +491,25 @@ TEST_P(AnyLink, NoticesWhatWasChangedAndUpdatedInThePartAlone) {
   KIVSetClock({});
 }
 
+TEST_P(AnyLink, StaysOutOfDateWhenOnlyThePartWasEverUpdated) {
+  if (GetParam() != "Publication" && GetParam() != "Virtual") return;  // its users watch the face
+  line.Save(folder);
+  ASSERT_TRUE(KIVISpecObject_var(link)->IsUpToDate());
+  const double size[] = {2, 1, 1};
+  application.Do([&] { Must(KIVShapeServices::ResizeBox(box, size)); });
+  EXPECT_FALSE(KIVISpecObject_var(link)->IsUpToDate());
+  Must(KIVDocumentServices::SaveAll());
+  const KIVUnicodeString linePath = line.Path();
+  CloseAllDocuments();
+
+  TestAssembly::Open(bolt.Path());
+  application.Do([&] { KIVISpecObject_var(bolt.Root())->Update(); });
+  Must(KIVDocumentServices::SaveAll());
+  TestAssembly::Open(linePath);
+  EXPECT_FALSE(
+      KIVISpecObject_var(line.Container()->ListMembersHere("KIVIPrdLink")[1])->IsUpToDate());
+}
+
 TEST_P(AnyLink, NoticesThatAnEarlierVersionOfThePartIsBack) {
   if (GetParam() == "Geometry" || GetParam() == "Connector") return;  // its users watch the face
   KIVSetClock([now = time(nullptr)]() mutable { return now += 10; });
