@@ -426,7 +426,7 @@ TEST_F(Bill, APartThatIsLeftOutInOnePlaceIsMissingInThatFrameAlone) {
                                          seals.substr(1) + "|2", "Bolt|3"));
 }
 
-TEST_F(Bill, NoTwoFramesHaveOneLink) {
+TEST_F(Bill, EachRowLeadsToTheFrameOfItsAssembly) {
   line.Add(line.Add(line.Root(), "Frame"), bolt);
   const TestAssembly plant("Plant");
   for (int count = 0; count < 3; ++count) plant.Add(plant.Root(), line);
@@ -439,14 +439,24 @@ TEST_F(Bill, NoTwoFramesHaveOneLink) {
   ShowColumns({"Part Number"}, {});
   const KIVIAsmBom_var bill = plant.Root();
   ASSERT_EQ(bill->ComputeBom(nullptr), BomComputed);
-  std::string links;
-  for (const KIVAsmBomLine& row : bill->GetBomLine()) {
-    if (row.GetLineType() != BomFrameHeaderTag) continue;
-    links += std::string("|") + row.GetFrame().ConvertToChar();
+  ASSERT_EQ(bill->ConvertToHtml(), BomConverted);
+  std::string page;
+  for (const KIVUnicodeString& row : bill->GetBom()) page += row.ConvertToChar();
+  const std::regex link("(name=\"|HREF=\"#)Bill Of Material: ([^\"]*)");
+  std::string frames;  // each with where its rows lead
+  for (std::sregex_iterator found(page.begin(), page.end(), link), end; found != end; ++found) {
+    frames += ((*found)[1] == "name=\"" ? "\n" : " > ") + (*found)[2].str();
   }
-  EXPECT_EQ(links,
-            "|Plant|Line|Pump|Frame (Frame.1)|Line (Line.2)|Pump (Pump.1)|Line (Line.3)"
-            "|Pump (Line.3/Pump.1)|Frame");
+  EXPECT_EQ(frames,
+            "\nPlant > Line > Line (Line.2) > Line (Line.3) > Frame"
+            "\nLine > Pump > Frame (Frame.1)"
+            "\nPump"
+            "\nFrame (Frame.1)"
+            "\nLine (Line.2) > Pump (Pump.1) > Pump > Frame (Frame.1)"
+            "\nPump (Pump.1)"
+            "\nLine (Line.3) > Pump (Line.3/Pump.1) > Pump > Frame (Frame.1)"
+            "\nPump (Line.3/Pump.1)"
+            "\nFrame");
 }
 
 TEST_F(Bill, TheFrameStaysStraightAroundWideLettersAndAccents) {
