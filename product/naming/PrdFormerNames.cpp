@@ -417,7 +417,7 @@ class NamesBelow {
     KIVUnicodeString spelled = Spelled(name, holder);
     const KIVUnicodeString wanted = m_reference ? m_reference->Follow(spelled) : spelled;
     for (std::string number = std::to_string(holder); Follow(spelled) != wanted;) {
-      number.insert(0, "0");
+      number.insert(number.begin(), '0');
       spelled = name + KIVUnicodeString({&kNumberSign, 1}) + number.c_str();
     }
     return spelled;
