@@ -250,7 +250,8 @@ HRESULT SaveInPlace(KIVDocument& document) {
 /// search for strongly connected components.)
 class SaveFromBelow {
  public:
-  /// Returns the first place in `m_path` from which the document can be reached back, or kDecided.
+  /// Returns the first place in `m_path` whose document this one uses, also by way of others;
+  /// kDecided when it belongs to a ring that is done.
   std::size_t Save(KIVDocument& document) {
     const std::size_t place = m_path.size();
     const auto [known, isNew] = m_reached.emplace(&document, place);

@@ -169,8 +169,8 @@ class KIVPrdServices {
   /// Renames a pasted reference whose part number is taken to "Copy (n) of …".
   static HRESULT ComputePartNumberForCCP(const KIVIProduct_var& product);
 
-  /// Names a document that was never saved after the part number of its root product. Fails for one
-  /// that has a folder already, as after KIVDocumentServices::New with a path.
+  /// Names a document that was never saved after the part number of its root product. Fails when
+  /// somebody has chosen its name, as with KIVDocumentServices::New.
   static HRESULT PutStorageNameFromPartNumber(const KIVIProduct_var& product,
                                               const KIVUnicodeString& partNumber);
 

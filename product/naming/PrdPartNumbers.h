@@ -10,8 +10,8 @@ KIV_DECLARE(KIVIContainer)
 
 class KIVPrdServicesOptimized {
  public:
-  /// Sets the part number of a reference. When the reference is the root of an unsaved document,
-  /// the document is named after it. `direct` writes the attribute without its parameter.
+  /// Sets the part number of a reference. An unsaved document whose root that is gets a file name
+  /// after it, unless somebody has chosen one. `direct` writes the attribute without its parameter.
   /// E_INVALIDARG for an empty text or one with "!" or ":".
   static HRESULT SetPartNumberOnOpen(const KIVIProduct_var& product,
                                      const KIVUnicodeString& partNumber, unsigned char direct,

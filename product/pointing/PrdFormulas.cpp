@@ -73,7 +73,7 @@ class Surroundings {
   /// A product, and all those that show it at any depth.
   struct Around {
     std::vector<KIVIProduct_var> nearestFirst;
-    /// For each of them, its component that is or holds the product. Empty for the product itself.
+    /// The component of each that is the product, or holds it. Empty for the product itself.
     std::unordered_map<KIVIProduct_var, KIVIProduct_var> components;
   };
 
@@ -172,8 +172,8 @@ KIVIProduct_var RootAround(KIVDocument* document, const KIVUuid& uuid) {
   return found ? PrdGiveDocRootProduct(found) : nullptr;
 }
 
-/// The assembly from which a way of the relation starts. Empty when it is not open. What is left of
-/// the way are the components.
+/// Takes the beginning off a stored way, so that only its components are left. Answers the assembly
+/// in which the first of them lies; empty when that is not open.
 KIVIProduct_var StartOf(KIVToken& way, const KIVBaseUnknown* relation) {
   (void)way.GetNextToken(kSeparator);  // the name of the operand
   KIVUuid uuid = KIVUuid::Nil();

@@ -74,7 +74,8 @@ void CloseOneByOne() {
   for (KIVDocument* const document : session.GetDocuments()) {
     (void)KIVDocumentServices::Remove(document);
   }
-  // What no save has reached may have been kept, in its turn, by the undo of one that is gone now.
+  // A document that was never saved stays open while the undo of another one can need it. That one
+  // may have been closed after it was asked.
   for (KIVDocument* const document : session.GetDocuments()) {
     if (!document->IsSaved()) (void)KIVDocumentServices::Remove(document);
   }
@@ -113,7 +114,7 @@ bool LoseAFile(Workshop& shop) {
 
 bool FindAFile(Workshop& shop) { return shop.BringFileBack(); }
 
-/// On a document or, in a program with a frame, on any component. It takes the place of the former.
+/// On a document or, in a program with a frame, on any component. The one before is closed.
 bool OpenSecondWindow(Workshop& shop) {
   const auto canBeOpened = [](const KIVIProduct_var& product) {
     return !product->GetFatherProduct() || KIVApplicationFrame::GetFrame();

@@ -174,8 +174,8 @@ bool KIVPrdUpdateInputs::InitiateInstanceForIsUpToDate(const KIVIProduct_var& in
   if (!reference || !NeedToFollowItsRef()) {
     SetFollowingItsRef(false);
   } else if (!m_isFollowing) {
-    // Whoever asks compares the two, so the instance gets no mark, which an undo would leave there.
-    // But nobody has told those who compute with it.
+    // The instance gets no mark, which an undo would leave there: each question compares it with
+    // its reference. But those who compute with it have heard of nothing yet.
     const bool isReferenceUpToDate = reference->IsUpToDate();
     FollowItsRef(/*isReferenceUpToDate=*/true);
     if (!isReferenceUpToDate) {
