@@ -19,13 +19,15 @@ namespace {
 
 /// A line with a pump, which has a document of its own or lies in that of the line. The line, the
 /// plant above it and an unrelated document point at the component, at a bolt in it, at its part,
-/// at the bolt there, and at the part of a valve, which lies in the document of the pump.
+/// at the bolt there, at the part of a valve, which lies in the document of the pump, and at its
+/// seat as the pump shows it.
 struct Site {
   explicit Site(bool hasDocument) {
     if (hasDocument) pump.emplace("Pump");
     pump ? line.Add(line.Root(), *pump) : line.Add(line.Root(), "Pump");
     line.Add(line.Find("Pump.1")->GetReferenceProduct(), bolt);
     line.Add(line.Find("Pump.1")->GetReferenceProduct(), "Valve");
+    line.Add(line.Find("Pump.1/Valve.1")->GetReferenceProduct(), "Seat");
     line.Add(line.Root(), "Frame");
     motor.Add(motor.Root(), bolt);
     plant.Add(plant.Root(), line);
@@ -33,11 +35,14 @@ struct Site {
       const KIVIProduct_var component =
           holder == &plant ? plant.Find("Line.1/Pump.1") : line.Find("Pump.1");
       const KIVIProduct_var part = component->GetReferenceProduct();
-      const KIVIProduct_var targets[] = {component, FindBelow(component, "Bolt.1"), part,
+      const KIVIProduct_var targets[] = {component,
+                                         FindBelow(component, "Bolt.1"),
+                                         part,
                                          FindBelow(part, "Bolt.1"),
-                                         FindBelow(part, "Valve.1")->GetReferenceProduct()};
+                                         FindBelow(part, "Valve.1")->GetReferenceProduct(),
+                                         FindBelow(part, "Valve.1/Seat.1")};
       const KIVISpecObject_var root(holder->Root());
-      for (int i = 0; i < 5; ++i) {
+      for (int i = 0; i < 6; ++i) {
         KIVISpecAttrKey* const key = root->AddAttribute(kNames[i], tk_component, 0)->GetKey();
         Must(KIVISpecAttrAccess_var(root)->SetSpecObject(key, KIVISpecObject_var(targets[i])));
       }
@@ -62,8 +67,11 @@ struct Site {
   void Expect(bool component, bool inComponent, bool part) const {
     const auto all = [&](const std::string& top) {
       return std::vector<std::string>{component ? top + "/Pump.1" : "",
-                                      inComponent ? top + "/Pump.1/Bolt.1" : "", part ? "Pump" : "",
-                                      part ? "Pump/Bolt.1" : "", part ? "Valve" : ""};
+                                      inComponent ? top + "/Pump.1/Bolt.1" : "",
+                                      part ? "Pump" : "",
+                                      part ? "Pump/Bolt.1" : "",
+                                      part ? "Valve" : "",
+                                      part ? "Pump/Valve.1/Seat.1" : ""};
     };
     EXPECT_EQ(Seen(line), all("Line")) << "from the same document";
     EXPECT_EQ(Seen(notes), all("Line")) << "from another document";
@@ -77,8 +85,8 @@ struct Site {
     (void)TestAssembly::Open(notes.Path());
   }
 
-  static constexpr const char* kNames[] = {"Component", "InComponent", "Part", "InPart",
-                                           "PartInPart"};
+  static constexpr const char* kNames[] = {"Component", "InComponent", "Part",
+                                           "InPart",    "PartInPart",  "DeepInPart"};
   TemporaryFolder folder;
   TestPart bolt{"Bolt"};
   TestAssembly line{"Line"}, motor{"Motor"}, notes{"Notes"}, plant{"Plant"};

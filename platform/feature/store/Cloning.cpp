@@ -94,7 +94,8 @@ class Cloner {
   /// The elements of a reference, each with the corresponding element of a clone of that reference.
   struct Matches {
     Held original, clone;
-    Heirs heirs;
+    mutable Heirs heirs;
+    mutable bool isWhole = true;  ///< See MatchOwnElements.
   };
   struct LatestMatches {
     std::weak_ptr<const Matches> matches;
@@ -145,12 +146,10 @@ class Cloner {
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
   /// Call this when `to` is made from a clone of the reference of `from`. For a copy of an element
-  /// below `from`, the function `Same` then finds the copy of that element's clone below `to`. Of
-  /// two references, `to` is itself the clone.
-  void MatchReferences(Feature& from, Feature& to) {
-    Feature* const original = from.reference ? from.reference : &from;
-    Feature* const clone = to.reference ? to.reference : &to;
-    if (original == clone || !from.reference != !to.reference) return;
+  /// below `from`, the function `Same` then finds the copy of that element's clone below `to`.
+  void MatchReferences(const Feature& from, const Feature& to) {
+    Feature *const original = from.reference, *const clone = to.reference;
+    if (!original || !clone || original == clone) return;
     // Kept for the next call: callers mostly pass the instances of one reference one after the
     // other.
     std::weak_ptr<const Matches>& latest = KIVSessionState<LatestMatches>().matches;
@@ -159,6 +158,13 @@ class Cloner {
     const auto matches = std::make_shared<Matches>(Matches{original, clone, {}});
     Match(*original, *clone, matches->heirs);
     latest = m_matches = matches;
+  }
+
+  /// The same for a reference and its clone. In nested assemblies each reference is matched for
+  /// itself, so this leaves out what lies in the references below until somebody asks for it.
+  void MatchOwnElements(Feature& original, Feature& clone) {
+    m_matches = std::make_shared<Matches>(Matches{&original, &clone, {}, /*isWhole=*/false});
+    Match(original, clone, m_matches->heirs, /*entersReferences=*/false);
   }
 
   /// For a reference whose clone was cloned again: pairs of the identity of an element and that of
@@ -330,7 +336,8 @@ class Cloner {
   /// Fills `heirs` with the identity of each element below `from`, and of its clone below `to`:
   /// both lists have the same order. Features without father that were cloned too are found through
   /// pointers: where the original points at such a feature, the clone points at its clone.
-  static void Match(const Feature& from, const Feature& to, Heirs& heirs) {
+  static void Match(const Feature& from, const Feature& to, Heirs& heirs,
+                    bool entersReferences = true) {
     if (&from == &to) return;
     for (const Slot& slot : from.Slots()) {
       const Slot* const twin = slot.Pointers() ? to.FindSlot(*slot.key) : nullptr;
@@ -339,7 +346,9 @@ class Cloner {
         const Feature *const target = slot.Pointers()->At(i).target,
                              *const clone = twin->Pointers()->At(i).target;
         if (!target || !clone || target->father || clone->father || target == clone) continue;
-        if (heirs.emplace(KeyOf(target->id), clone->id).second) Match(*target, *clone, heirs);
+        if (heirs.emplace(KeyOf(target->id), clone->id).second) {
+          Match(*target, *clone, heirs, entersReferences);
+        }
       }
       const ElementList* const elements = slot.Elements();
       const ElementList* const same = elements ? to.OwnElements(*slot.key) : nullptr;
@@ -347,8 +356,8 @@ class Cloner {
       for (int i = 0; i < same->Size(); ++i) {
         const Feature &element = elements->At(i), &clone = same->At(i);
         if (!heirs.emplace(KeyOf(element.id), clone.id).second) continue;
-        Match(element, clone, heirs);
-        if (element.reference && clone.reference) {
+        Match(element, clone, heirs, entersReferences);
+        if (entersReferences && element.reference && clone.reference) {
           Match(*element.reference, *clone.reference, heirs);
         }
       }
@@ -359,8 +368,13 @@ class Cloner {
   KIVFeatureId HeirOf(KIVFeatureId element) const {
     if (const auto own = m_heirs.find(KeyOf(element)); own != m_heirs.end()) return own->second;
     if (!m_matches) return {};
-    const auto heir = m_matches->heirs.find(KeyOf(element));
-    return heir == m_matches->heirs.end() ? KIVFeatureId() : heir->second;
+    Heirs& heirs = m_matches->heirs;
+    const auto heir = heirs.find(KeyOf(element));
+    if (heir != heirs.end()) return heir->second;
+    if (std::exchange(m_matches->isWhole, true)) return {};
+    heirs.clear();
+    Match(*m_matches->original, *m_matches->clone, heirs);
+    return HeirOf(element);
   }
 
   std::unordered_set<const Key*> m_left;
@@ -674,7 +688,8 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
       former && keeper ? ApplicativeContainer(*StoreOf(*keeper), "Succession") : nullptr;
   if (!home) return nullptr;
   std::unique_ptr<State> state(new State{Cloner(left), former->id, keeper, {}});
-  state->cloner.MatchReferences(*former, *keeper);
+  former->father ? state->cloner.MatchReferences(*former, *keeper)
+                 : state->cloner.MatchOwnElements(*former, *keeper);
   state->NoteEntriesInto(*former, *keeper, home);
   if (former->father) {
     Cloner all;
@@ -691,7 +706,10 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
 std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObject* successor,
                                                                    bool asItWas) const {
   std::unique_ptr<State> state(new State{{}, m_state->id, AsLiveFeature(successor), {}});
-  if (state->successor) state->cloner.MatchReferences(*m_state->successor, *state->successor);
+  if (state->successor) {
+    m_state->original ? state->cloner.MatchReferences(*m_state->successor, *state->successor)
+                      : state->cloner.MatchOwnElements(*m_state->successor, *state->successor);
+  }
   state->identities = m_state->cloner.MatchesWith(state->cloner);
   Feature* const original = asItWas && state->successor ? m_state->original.Get() : nullptr;
   if (original && original->IsAlive()) {
