@@ -146,35 +146,16 @@ void NoteReferences(const Associations& associations) {
   });
 }
 
-/// A part without a document of its own has gone with its last component, and is made anew here.
-/// What has pointed at the former one, or at something in it, points at the new one.
-void TakePlacesOfFormer(const Associations& associations, const KIVIContainer_var& container) {
-  // All of them first: an assembly that takes an identity also takes those of the parts in it, and
-  // the parts would seem to be still there.
-  std::vector<std::unique_ptr<const KIVSpecSuccession>> successions;
-  bool isBack = false;
-  for (const PrdCopyAsNew::Moved& moved : PrdLatestCopyAsNew().references) {
-    const KIVISpecObject_var pasted = associations.IsAssociatedTo(moved.clone);
-    if (!pasted || !moved.succession || moved.original.Present()) continue;
-    successions.push_back(moved.succession->PassOn(pasted, /*asItWas=*/false));
-    isBack = KIVCreateDocIdFromNameB(moved.original.Link().Present()) ==
-             PrdDocumentOf(container)->GetDocId();
-  }
-  for (const auto& succession : successions) {
-    if (isBack) succession->TakeIdentity();
-    succession->TakePlaces();
-  }
-}
-
-/// The user cuts a product and pastes it into the same document. Some local references are still
-/// used there, and some of its shapes are still shown by other parts. These need no copy. While
-/// this object lives, the paste finds them in place of copies.
-class RemainingReferences {
+/// The local references of a product that the user has cut. When he pastes it into the same
+/// document, some are still used there, and some of its shapes are still shown by other parts.
+/// These need no copy. While this object lives, the paste finds them in place of copies.
+class FormerReferences {
  public:
-  RemainingReferences(Associations& associations, const KIVIContainer_var& container)
-      : m_associations(associations) {
+  FormerReferences(Associations& associations, const KIVIContainer_var& container)
+      : m_associations(associations), m_container(container) {
     for (const PrdCopyAsNew::Moved& moved : PrdLatestCopyAsNew().references) {
       const KIVISpecObject_var original = moved.original.Present();
+      if (!original) m_gone.push_back(moved);
       const bool isInUse =
           original && (!original->Answers<KIVIProduct>() || original->GetNumberOfInstances() > 0);
       if (isInUse && original->GetFeatContainer() == container) {
@@ -188,30 +169,45 @@ class RemainingReferences {
   }
   /// Takes the references that need no copy out of the associations again. Later steps change all
   /// copies that are listed there, and delete them when the paste fails.
-  ~RemainingReferences() {
+  ~FormerReferences() {
     ForEachPair(m_associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var&) {
       if (HasStayed(source)) m_associations.AddAssociation(source, nullptr);
     });
   }
-  RemainingReferences(const RemainingReferences&) = delete;
-  RemainingReferences& operator=(const RemainingReferences&) = delete;
+  FormerReferences(const FormerReferences&) = delete;
+  FormerReferences& operator=(const FormerReferences&) = delete;
 
   bool HasStayed(KIVISpecObject_var source) const {
     while (source && !m_kept.contains(source)) source = source->GetFather();
     return source != nullptr;
   }
 
+  /// The other references have gone with their last component, and the paste has made them anew.
+  /// What has pointed at a former one, or at something in it, points at the new one.
+  void HandOver() const {
+    for (const PrdCopyAsNew::Moved& moved : m_gone) {
+      const KIVISpecObject_var pasted = m_associations.IsAssociatedTo(moved.clone);
+      if (!pasted || !moved.succession) continue;
+      const auto succession = moved.succession->PassOn(pasted, /*asItWas=*/false);
+      const KIVIDocId_var home = KIVCreateDocIdFromNameB(moved.original.Link().Present());
+      if (home == PrdDocumentOf(m_container)->GetDocId()) succession->TakeIdentity();
+      succession->TakePlaces();
+    }
+  }
+
  private:
   Associations& m_associations;
+  const KIVIContainer_var m_container;
+  std::vector<PrdCopyAsNew::Moved> m_gone;
   std::unordered_set<KIVISpecObject_var> m_kept;
 };
 
 int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& container,
                           const KIVFormat* format) {
   const bool isPaste = !KIVSpecIsClipSource(container);
-  std::optional<RemainingReferences> remaining;
+  std::optional<FormerReferences> former;
   if (isPaste) {
-    remaining.emplace(associations, container);
+    former.emplace(associations, container);
     LinkSharedDocuments(associations, container, format);
   }
   const Duplicates duplicates = isPaste && PrdDuplicatesDocuments(format)
@@ -247,7 +243,7 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
     KIVSpecReaim(copy, [&](KIVISpecObject* target) -> KIVISpecObject_var {
       return associations.IsAssociatedTo(target);
     });
-    if (!isPaste || remaining->HasStayed(source)) return;
+    if (!isPaste || former->HasStayed(source)) return;
     if (copy->Answers<KIVIProduct>()) {
       // A component without a father is logged when it is made (ObjectCCP_ASM::Create). The copy of
       // a father brings those below it, for which nobody calls Create.
@@ -256,9 +252,8 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
       LogCreationOfCopy(copy);
     }
   });
-  if (PrdLatestCopyAsNew().isMove) {
-    isPaste ? TakePlacesOfFormer(associations, container) : NoteReferences(associations);
-  }
+  if (former) former->HandOver();
+  if (!isPaste && PrdLatestCopyAsNew().isMove) NoteReferences(associations);
   return created + 1;
 }
 

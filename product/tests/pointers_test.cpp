@@ -189,4 +189,26 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
   }
 }
 
+TEST(Pointers, FindAPartThatIsBackInItsDocumentWithOneFromAnother) {
+  const TemporaryFolder folder;
+  const TestAssembly plant("Plant"), line("Line"), notes("Notes");
+  line.Add(line.Root(), "Pump");
+  plant.Add(plant.Root(), line);
+  const KIVIProduct_var stand = plant.Add(plant.Root(), "Stand");
+  const KIVISpecObject_var root(notes.Root());
+  Must(KIVISpecAttrAccess_var(root)->SetSpecObject(
+      root->AddAttribute("Part", tk_component, 0)->GetKey(),
+      KIVISpecObject_var(stand->GetReferenceProduct())));
+  notes.Save(folder);
+  const KIVUnicodeString path = notes.Path();
+  Must(KIVDocumentServices::Remove(notes.Document()));
+
+  Must(KIVSpecClipboard::Cut({plant.Find("Line.1/Pump.1"), stand}));
+  Must(TryPaste(plant.Root()));
+  const KIVISpecAttrAccess_var opened(TestAssembly::Open(path).Root());
+  const KIVIProduct_var found = opened->GetSpecObject(opened->GetAttrKey("Part"));
+  EXPECT_TRUE(found && NameOf(found) == "Stand");
+  CloseAllDocuments();
+}
+
 }  // namespace
