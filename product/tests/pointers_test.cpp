@@ -153,6 +153,13 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
        false, false, Both, 0},
       {"cut, and paste into another document", [](auto& s) { CutAndPaste(s, s.motor.Root()); },
        false, false, Both, 2},
+      {"cut, and paste into another document after a reopen",
+       [](auto& s) {
+         Must(KIVSpecClipboard::Cut({Pump(s)}));
+         s.Reopen();
+         Must(TryPaste(TestAssembly("Other").Root()));
+       },
+       false, false, Both, 0},
       {"replace by another part", [](auto& s) { Replace(s, s.motor.Root()); }, true, false,
        Document},
       {"replace by another version",

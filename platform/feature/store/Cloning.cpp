@@ -638,7 +638,9 @@ struct KIVSpecSuccession::State {
     if (!pointer || !IsPresent(*entry.target)) return;
     const Feature* const present = pointer->target;
     const bool isAnother = present && StoreOf(*present) && present != entry.former;
-    if (isAnother || !IsDead(present)) return;
+    // A link to a feature that was cut waits for it, as long as nobody has looked behind the link.
+    const bool isLost = present && present->IsStandIn() ? IsLost(*present) : IsDead(present);
+    if (isAnother || !isLost) return;
     (void)SetTarget(*entry.holder, *entry.key, entry.target, entry.index + 1);
   }
 
