@@ -225,11 +225,11 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
       if (holders == m_holders.end() || number - 1 >= holders->second.size()) break;
       const auto had = holders->second.begin() + (number - 1);
       // An undo can have written a name that no file has seen. Another object that has it is
-      // written with a number.
-      const bool isFollowed =
-          had->isSaved || std::any_of(had, holders->second.end(), [](const Holder& later) {
-            return later.object && !later.hasLeft;
-          });
+      // written with a number. But the last name of a removed object leads on to its successor.
+      const bool isFollowed = object || had->isSaved ||
+                              std::any_of(had, holders->second.end(), [](const Holder& later) {
+                                return later.object && !later.hasLeft;
+                              });
       if (!isFollowed || !had->object || had->object == object) break;
       object = had->object;
       present = m_present.at(object);

@@ -41,7 +41,7 @@ struct FormerNames : testing::Test {
     application.Do([&] {
       KIVIAProduct_var added;
       Must(KIVIAProducts_var(line.Root())
-               ->ReplaceProduct(KIVIAProduct_var(line.Find("Pump.1")),
+               ->ReplaceProduct(KIVIAProduct_var(ChildrenOf(line.Root())[0]),
                                 KIVIAProduct_var(other.Root()), 0, added.Out()));
     });
   }
@@ -122,6 +122,25 @@ TEST_F(FormerNames, OfAPumpThatTakesThePlaceOfAnotherAttractNoPath) {
     Must(KIVDocumentServices::Remove(closed, /*force=*/1));
     Must(KIVDocumentServices::Remove(other.Document(), /*force=*/1));
   }
+}
+
+TEST_F(FormerNames, OfAReplacedPumpLeadToItsSuccessorAlsoWhenThatIsRenamedAtOnce) {
+  const TestAssembly line("Line"), hall("Hall"), other("Other");
+  line.Add(line.Root(), pump);
+  hall.Add(hall.Root(), line);
+  Must(NewLink(hall)->SetProductValue(hall.Find("Line.1/Pump.1")));
+  hall.Save(folder);
+  other.Save(folder);
+  CloseAllDocuments();
+  (void)TestAssembly::Open(line.Path());
+  (void)TestAssembly::Open(other.Path());
+  Rename(line, {{"Pump.1", "Main"}});
+  Replace(line, other);
+  Rename(line, {{"Main", "Spare"}});
+  line.Save(folder);
+  CloseAllDocuments();
+  (void)TestAssembly::Open(hall.Path());
+  EXPECT_EQ(FindTargets(hall), "Spare ");
 }
 
 TEST_F(FormerNames, OfAReplacedPumpHideNoNameOfItsSuccessor) {
