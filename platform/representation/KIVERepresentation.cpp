@@ -6,6 +6,7 @@
 #include "platform/document/KIVDocEnvManager.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVIAlias.h"
 #include "platform/document/KIVIDocEnvironment.h"
 #include "platform/document/KIVIDocRoots.h"
 #include "platform/document/KIVILinkableObject.h"
@@ -15,6 +16,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecNotification.h"
+#include "platform/representation/KIVIProductRep.h"
 #include "platform/representation/KIVIPrsRep.h"
 #include "platform/representation/KIVPrdRepServices.h"
 #include "platform/representation/KIVRepresentationView.h"
@@ -288,6 +290,27 @@ class KIVERepresentation final : public KIVIPrdRepresentation, public KIVIPrsRep
 KIV_DEFINE_CLASS(KIVERepresentation, KIVBaseUnknown, KIVCodeExtension, "PRDREP", "KIVVirtualRep")
 KIV_TIE(KIVIPrdRepresentation, KIVERepresentation)
 KIV_TIE(KIVIPrsRep, KIVERepresentation)
+
+/// A scene may go on showing the picture of a part that was loaded. The name is that of the
+/// representation for which it stands, as if the part itself were drawn.
+class KIVEVirtualRepAlias final : public KIVIAlias {
+  KIV_CLASS(KIVEVirtualRepAlias)
+
+ public:
+  void SetAlias(const KIVUnicodeString&) override {}
+
+  /// Empty while the part is not loaded.
+  KIVUnicodeString GetAlias() override {
+    const KIVIDocRoots_var part(KIVShapeLinks::FindDocument(this, 1));
+    const KIVIProductRep_var bag = part ? part->GiveFirstDocRoot() : nullptr;
+    KIVIPrdRepresentation_var loaded;
+    if (bag) (void)bag->GetRep(KIVVirtualRep_var(this)->GetName(), loaded, /*fallback=*/0);
+    return loaded ? KIVIAlias_var(loaded)->GetAlias() : "";
+  }
+};
+
+KIV_DEFINE_CLASS(KIVEVirtualRepAlias, KIVBaseUnknown, KIVCodeExtension, "KIVVirtualRep")
+KIV_TIE(KIVIAlias, KIVEVirtualRepAlias)
 
 KIVDocument* KIVPrdRepServices::GetDocumentInSession(const KIVIPrdRepresentation* representation,
                                                      int shape) {

@@ -13,12 +13,7 @@ namespace {
 using testing::ContainsRegex;
 
 void ExpectFreshWindow(Shop& shop) {
-  // The tree first: a part that was just loaded has the name of its picture in the scene until
-  // somebody asks for its shape. Its triangles are right at once.
-  const auto look = [&] {
-    const std::string tree = shop.window->Tree().ConvertToChar();
-    return shop.window->Scene() + tree;
-  };
+  const auto look = [&] { return shop.window->Scene() + shop.window->Tree().ConvertToChar(); };
   const std::string kept = look();
   shop.RenewWindow();
   EXPECT_NO_THROW(RequireEqual(look(), kept, "the window"));

@@ -25,6 +25,7 @@
 #include "platform/visualization/KIVVisManager.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/events/PrdNotifications.h"
+#include "product/events/PrdVirtualReps.h"
 #include "product/interfaces/KIVIAProduct.h"
 #include "product/interfaces/KIVIAProducts.h"
 #include "product/interfaces/KIVIPrd3DVisuRepresentations.h"
@@ -161,11 +162,15 @@ TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
     return std::string(KIVI3DGeoVisu_var(line.Find("Motor.1"))->GiveRep()->Print().ToUtf8());
   };
   // While a view shows the motor, it keeps its picture until a program asks which shape is active.
-  EXPECT_EQ(motorIn("ProdMode"), "Motor.1\n  KIVVirtualRep\n    cgr triangles(12)\n");
+  // Nobody can tell that by the names in the scene.
+  EXPECT_EQ(motorIn("VisuMode"), "Motor.1\n  KIVVirtualRep\n    cgr triangles(12)\n");
+  EXPECT_EQ(motorIn("ProdMode"), "Motor.1\n  Shape 1\n    cgr triangles(12)\n");
+  EXPECT_TRUE(PrdGetVirtualRep(line.Find("Motor.1")));
   KIVILinkableObject_var shape;
   Must(KIVIProductInSession_var(line.Find("Motor.1"))->GetActiveShapeRep(shape));
   EXPECT_EQ(shape->GetDocument(), motor.Document());
   EXPECT_EQ(motorIn("ProdMode"), "Motor.1\n  Shape 1\n    cgr triangles(12)\n");
+  EXPECT_FALSE(PrdGetVirtualRep(line.Find("Motor.1")));
   motor.AddBox(9, 9, 9);
   KIVVisPropertiesValues red;
   red.SetValue(KIVVisColor, 0xFF0000);
