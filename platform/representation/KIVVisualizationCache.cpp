@@ -269,6 +269,12 @@ bool SeekToDraw(KIVIDocId* id, KIVUnicodeString& path) {
   KnownStamps::Entry& entry = known->second;  // stays where it is when Seek adds others
   if (entry.IsMissingInThisDrawing()) return false;
   if (Seek(id, entry.hadFile, nullptr, path) == S_OK) return true;
+  // Another document whose shapes the file shows may have unsaved changes on top of saved ones.
+  // Until the user saves these too, the former file is better than a gap.
+  if (entry.head && WhenWritten(path)) {
+    entry.drawing = KIVDrawing::Current();
+    return true;
+  }
   entry.drawingWithout = KIVDrawing::Current();
   return false;
 }

@@ -84,6 +84,27 @@ TEST_P(EditsOfAShape, KeepItsRepresentationOutOfTheCacheOnlyWhileTheyLast) {
   EXPECT_NE(makePicture(), ofTheDefault);
 }
 
+TEST_F(ShapeLoading, APartIsDrawnAsItWasWhileAShapeOfItHasEditsOnTopOfSavedOnes) {
+  Open();
+  KIVILinkableObject_var frame(Shape());
+  const KIVIProductRep_var bag(motor.Root());
+  Must(bag->AddShape(frame, "", "", bag->GetDefaultName(), /*force=*/1));
+  line.Save(folder);
+  CloseAllDocuments();
+  OpenWithCache();
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 8 cache");
+
+  KIVDocument* document = nullptr;
+  Must(KIVDocumentServices::Open(path, document));
+  const KIVISpecObject_var box(KIVShapeServices::ListShapes(document)[1]);
+  const double size[] = {5, 5, 5};
+  Must(KIVShapeServices::ResizeBox(box, size));
+  Must(KIVDocumentServices::Save(document));
+  const double other[] = {6, 6, 6};
+  Must(KIVShapeServices::ResizeBox(box, other));
+  EXPECT_EQ(Shown(line.Root()).Shapes(), "1 design, 7 cache");
+}
+
 TEST_F(ShapeLoading, AShapeDocumentFollowsTheWorkMode) {
   OpenWithCache();
   const Shown view(line.Root());
