@@ -22,6 +22,7 @@
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVSlabs.h"
 #include "platform/tree/KIVINavigateObject.h"
+#include "platform/tree/KIVNavigBox.h"
 #include "product/bom/KIVAsmBom.h"
 #include "product/events/KIVPrdRootEventDispatcher.h"
 #include "product/interfaces/KIVIAProduct.h"
@@ -719,6 +720,26 @@ int LooksAtFiles(int places) {
   return s_looks - before;
 }
 
+/// To read the tree of the hall, with all cells expanded, after one of them was loaded.
+int LooksToReadTheTree(int places) {
+  const Hall hall(1, places);
+  const ShownRoot view(hall.hall.Root());
+  KIVNavigBox tree;
+  tree.GetController()->SetDepth(1);
+  tree.AddRoot(hall.hall.Root());
+  for (const KIVIProduct_var& cell : ChildrenOf(hall.hall.Root())) {
+    KIVPathElement node(hall.hall.Root());
+    node.AddChildElement(cell);
+    Must(tree.Expand(node));
+  }
+  tree.Update();
+  KIVIProduct_var cell = hall.hall.Find("Cell0.1");
+  Must(KIVPrdLoadServices::Load(cell));
+  const int before = s_looks;
+  tree.Update();
+  return s_looks - before;
+}
+
 /// To show the hall while its parts are gone from the disk.
 int LooksForLostParts(int places) {
   const Hall hall(1, places);
@@ -827,6 +848,7 @@ TEST(Growth, TheEndOfASceneCostsByWhatTheSceneHasChanged) {
 TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
   EXPECT_LE(Hall(100, 1).looks / 100, 30) << "for a cell, whatever parts it shares with others";
   EXPECT_LE(LooksAtFiles(100), LooksAtFiles(1) + 20);
+  EXPECT_LE(LooksToReadTheTree(100), LooksToReadTheTree(1) + 20);
   EXPECT_LE(LooksForLostParts(100), LooksForLostParts(1) + 20);
   EXPECT_LE(RequestsForABill(100), 1.1 * RequestsForABill(1));
   EXPECT_LE((BytesToShow(1100) - BytesToShow(100)) / 1000 / 10, 1400) << "for each place of a part";

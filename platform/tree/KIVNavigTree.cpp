@@ -5,6 +5,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVINavigateObject.h"
+#include "platform/visualization/KIVDrawing.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 
@@ -143,6 +144,7 @@ void KIVNavigTree::Mark(KIVNavigNode& node, unsigned marks) {
 void KIVNavigTree::Update() {
   if (m_drawing) return;
   const KIVScopedValue drawing(m_drawing, true);
+  const KIVDrawing asOne;  // nodes may have components drawn anew
   ++m_pass;
   while (m_rootsShown < m_roots.size()) {
     if (KIVNavigNode_var node = MakeNode(nullptr, m_roots[m_rootsShown++].object)) {
@@ -250,9 +252,11 @@ void KIVNavigTree::Index(KIVNavigNode& node) {
 }
 
 void KIVNavigTree::Unindex(const KIVNavigNode& node) {
-  const auto [first, end] = m_nodesOf.equal_range(node.GetObject());
-  m_nodesOf.erase(
-      std::find_if(first, end, [&](const auto& entry) { return entry.second == &node; }));
+  // A shape may have nodes in thousands of places. They mostly leave in the order in which they
+  // have come, so the first entry is the right one.
+  auto entry = m_nodesOf.find(node.GetObject());
+  while (entry->second != &node) ++entry;
+  m_nodesOf.erase(entry);
 }
 
 void KIVNavigTree::Drop(std::vector<KIVNavigNode_var> nodes) {
