@@ -103,9 +103,9 @@ void AnnounceUpdatedShape(const KIVISpecObject_var& shape) {
                     KIVNew<KIVAsmShapeRepUpdatedNotification>(nullptr, shape));
 }
 
-/// Whether the reference is up to date, if the component goes out of date with it. One that was
-/// asked for the first time has no mark: it may be asked again after an undo. A component of a
-/// rigid assembly shows the state of the stored one.
+/// Whether the reference is up to date, if the component goes out of date with it. A component that
+/// was first asked after a change of its reference has no mark of that. In a rigid assembly, a
+/// component shows the state of the stored one.
 bool ShowsWhatIsUpToDate(KIVISpecObject* component) {
   const KIVPrdUpdateInputs_var inputs = KIVPrdUpdateInputs::Of(component);
   if (inputs->IsFollowing()) return KIVPrdLightUpdate::IsItselfUpToDate(inputs->Reference());

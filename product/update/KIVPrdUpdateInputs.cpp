@@ -19,6 +19,7 @@
 #include "product/model/KIVPrdWorkModeServices.h"
 #include "product/model/PrdBags.h"
 #include "product/settings/KIVPrdSettings.h"
+#include "product/update/KIVPrdLightUpdate.h"
 
 namespace {
 
@@ -67,8 +68,12 @@ void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
   if (follow) {
     if (!m_isFollowing && FindsReference()) FollowItsRef(m_reference->IsUpToDate());
   } else if (m_reference) {
-    KIVISpecObject_var(this)->RemoveINObject(m_reference);
-    if (std::exchange(m_isFollowing, false)) m_lastSeenStamp = m_reference->GetUpdateStamp();
+    const KIVISpecObject_var feature(this);
+    const bool hasSeenAll = KIVPrdLightUpdate::IsItselfUpToDate(feature);
+    feature->RemoveINObject(m_reference);
+    if (std::exchange(m_isFollowing, false)) {
+      m_lastSeenStamp = hasSeenAll ? m_reference->GetUpdateStamp() : 0;
+    }
   }
 }
 

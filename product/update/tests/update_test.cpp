@@ -649,6 +649,17 @@ TEST(ProductUpdate, AComponentFirstAskedWhileItsPartIsOutOfDateStaysSoUntilItsOw
   EXPECT_TRUE(IsUpToDate(shown) && IsUpToDate(stored));
 }
 
+TEST(ProductUpdate, AComponentThatIsSwitchedOffAndOnStillMissesTheUpdateOfItsPart) {
+  const Line f;
+  const KIVISpecObject_var instance = f.pump.Find("Bolt.1");
+  f.shape->SetUpToDate(0);
+  EXPECT_FALSE(IsUpToDate(instance)) << "first asked now";
+  Update(f.bolt.Root());
+  Must(KIVIPrdGhost_var(instance)->Deactivate());
+  Must(KIVIPrdGhost_var(instance)->Activate());
+  EXPECT_FALSE(IsUpToDate(instance));
+}
+
 TEST(ProductUpdate, APartOfAFlexibleAssemblyMissesAnUpdateThatIsUndone) {
   Line f;
   KIVIBlockMovable_var(f.line.Find("Pump.1"))->MakeSoftAssembly(nullptr);
