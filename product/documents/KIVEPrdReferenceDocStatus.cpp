@@ -47,6 +47,7 @@
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVHybridNameServer.h"
 #include "product/naming/KIVNameConflictError.h"
+#include "product/naming/PrdFormerNames.h"
 #include "product/naming/PrdNameServers.h"
 #include "product/naming/PrdPartNumbers.h"
 
@@ -189,13 +190,14 @@ KIVBaseUnknown_Associations ListMoved(const KIVIProduct_var& reference,
   return moved;
 }
 
-/// Connections and links in other documents find components and faces by their identities. The
-/// copies get the identities of the originals.
+/// Connections and links in other documents find components and faces by their identities or their
+/// names. The copies are found by those of the originals.
 void TakeIdentities(const KIVBaseUnknown_Associations& moved) {
   for (int i = 1; i <= moved.Size(); ++i) {
-    const KIVISpecObject_var source = moved.WasAssociatedTo(i);
-    if (!source->GetFather())
-      KIVSpecTakeIdentities(KIVISpecObject_var(moved.IsAssociatedTo(i)), source);
+    const KIVISpecObject_var source = moved.WasAssociatedTo(i), copy = moved.IsAssociatedTo(i);
+    if (source->GetFather()) continue;
+    KIVSpecTakeIdentities(copy, source);
+    if (copy->Answers<KIVIProduct>()) PrdKeepNamesOfMoved(copy);
   }
 }
 

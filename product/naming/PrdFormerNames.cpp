@@ -117,6 +117,8 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   virtual KIVUnicodeString Describe(const KIVUnicodeString& given = "") = 0;
   /// Writes the attribute "_Renames" when the document is saved.
   virtual void Store() = 0;
+  /// From now on, closed documents know the names, though the document may have no file yet.
+  virtual void SetKnown() = 0;
 };
 
 namespace {
@@ -187,7 +189,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     const auto [present, isFirst] = m_present.try_emplace(object, before);
     if (isFirst && !before.IsEmpty()) {
       // A copy that is not saved yet has taken over stored names.
-      const bool isSaved = document->IsSaved() || !Stored().empty();
+      const bool isSaved = m_isKnown || document->IsSaved() || !Stored().empty();
       Holder& former = HolderOf(before);
       if (!former.object || former.hasLeft) former = {.object = object, .isSaved = isSaved};
       former.object = object;
@@ -266,6 +268,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     ForgetWithoutUndo();
   }
 
+  void SetKnown() override { m_isKnown = true; }
+
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) {
       KIVSessionState<NamesToStore>().references.erase(GetImpl());
@@ -338,6 +342,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   std::unordered_map<KIVBaseUnknown_var, KIVUnicodeString> m_present;
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.
   std::uint64_t m_changesRead = ~std::uint64_t();
+  bool m_isKnown = false;
 };
 
 KIV_DEFINE_CLASS(KIVPrdFormerNames, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")
@@ -570,6 +575,10 @@ void PrdCopyFormerNames(const KIVBaseUnknown_var& reference, const KIVBaseUnknow
   const KIVIPrdFormerNames_var names = KIVIPrdFormerNames_var::Existing(reference);
   if (!names || !KIVSessionState<NamesToStore>().references.contains(names->GetImpl())) return;
   (void)KIVISpecAttrAccess_var(copy)->SetString(kPrdKeys.ASMPRODUCT_Renames, names->Describe());
+}
+
+void PrdKeepNamesOfMoved(const KIVIProduct_var& reference) {
+  KIVIPrdFormerNames_var(reference)->SetKnown();
 }
 
 void PrdKeepNamesAtPlace(const KIVIProduct_var& component, const KIVIProduct_var& reference,

@@ -36,6 +36,10 @@ void PrdStoreFormerNames(const KIVDocument* document);
 /// since the last save.
 void PrdCopyFormerNames(const KIVBaseUnknown_var& reference, const KIVBaseUnknown_var& copy);
 
+/// Call it when the reference has moved into a new document. Paths in closed documents still find
+/// what is renamed there before the first save.
+void PrdKeepNamesOfMoved(const KIVIProduct_var& reference);
+
 /// Call it before `component` is replaced by an instance of `reference`. Stores in `successor`, the
 /// new instance, which name below it replaces which name below the old one, so that paths through
 /// the component still find their objects. When the component stays and only its reference changes,

@@ -8,6 +8,7 @@
 #include "product/interfaces/KIVIAsmPiecesFactory.h"
 #include "product/interfaces/KIVIPrdLink.h"
 #include "product/interfaces/KIVIPrdObjectPublisher.h"
+#include "product/interfaces/KIVIPrdReferenceDocStatus.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/testing/TestAssembly.h"
 
@@ -204,6 +205,31 @@ TEST_F(FormerNames, MeanARemovedObjectAgainWhenAnUndoBringsItBack) {
   pump.Undo();
   pump.Undo();
   EXPECT_EQ(FindTargets(line), "A A C B ");
+}
+
+TEST_F(FormerNames, AreKnownAboveAlsoWhenTheirAssemblyHasMovedIntoANewDocument) {
+  const TestAssembly line("Line"), hall("Hall");
+  const KIVIProduct_var cell = line.Add(line.Root(), "Cell")->GetReferenceProduct();
+  line.Add(cell, bolt);
+  line.Add(line.Add(cell, "Shelf")->GetReferenceProduct(), bolt);
+  hall.Add(hall.Root(), line);
+  for (const char* const path : {"Line.1/Cell.1/Bolt.1", "Line.1/Cell.1/Shelf.1/Bolt.1"}) {
+    Must(NewLink(hall)->SetProductValue(hall.Find(path)));
+  }
+  hall.Save(folder);
+  const KIVUnicodeString files[] = {line.Path(), hall.Path()};
+  CloseAllDocuments();
+  (void)TestAssembly::Open(files[0]);
+  application.Do([&] {
+    KIVIProduct_var root;
+    Must(KIVIPrdReferenceDocStatus_var(line.Find("Cell.1"))->Externalize(root));
+    Must(KIVIAProduct_var(line.Find("Cell.1/Bolt.1"))->SetName("C"));
+  });
+  Rename(line, {{"Cell.1/Shelf.1/Bolt.1", "D"}});
+  line.Save(folder);
+  CloseAllDocuments();
+  (void)TestAssembly::Open(files[1]);
+  EXPECT_EQ(FindTargets(hall), "C D ");
 }
 
 }  // namespace
