@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
@@ -9,6 +10,7 @@
 #include "platform/document/KIVDocument.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecIterator.h"
 #include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVICkeParm.h"
@@ -67,6 +69,12 @@ bool PointAt(const KIVISpecAttrAccess_var& relation, int index, const KIVIProduc
   return operand != nullptr;
 }
 
+/// The reference in which the component stands; empty for a reference.
+KIVIProduct_var PlaceOf(const KIVIProduct_var& component) {
+  const KIVIProduct_var father = component->GetFatherProduct();
+  return father ? father->GetReferenceProduct() : nullptr;
+}
+
 /// Which open products show which others.
 class Surroundings {
  public:
@@ -86,16 +94,27 @@ class Surroundings {
     components.emplace(product, nullptr);
     for (std::size_t next = 0; next < products.size(); ++next) {
       PrdForEachStoredInstance(products[next], [&](const KIVIProduct_var component) {
-        const KIVIProduct_var father = component->GetFatherProduct();
-        const KIVIProduct_var above = father ? father->GetReferenceProduct() : nullptr;
+        const KIVIProduct_var above = PlaceOf(component);
         if (above && components.try_emplace(above, component).second) products.push_back(above);
       });
     }
     return entry->second;
   }
 
+  /// Whether the product is the part or shows it at any depth. Goes all the way up from one place
+  /// of the part before it looks at the next: a screw may have a hundred thousand.
   bool Shows(const KIVIProduct_var& product, const KIVIProduct_var& part) {
-    return part && Of(part).components.contains(product);
+    if (!product || !part) return false;
+    if (product == part) return true;
+    const auto [known, isNew] = m_shown[product].try_emplace(part);
+    bool& isShown = known->second;
+    if (!isNew) return isShown;
+    const std::unique_ptr<KIVSpecIterator> places(
+        KIVSpecListAllConcreteInstances(KIVISpecObject_var(part)));
+    for (KIVBaseUnknown_var next; !isShown && SUCCEEDED(places->Next(next));) {
+      isShown = Shows(product, PlaceOf(next));
+    }
+    return isShown;
   }
 
   /// Another part has come into the place of the former one, as this component. Whether formulas of
@@ -103,9 +122,9 @@ class Surroundings {
   /// both: the former part may well be used elsewhere.
   bool HasLost(const KIVIProduct_var& holder, const KIVIProduct_var& former,
                const KIVIProduct_var& component) {
-    const KIVIProduct_var father = component->GetFatherProduct();
-    if (!father) return false;
-    const auto& around = Of(father->GetReferenceProduct()).nearestFirst;
+    const KIVIProduct_var place = PlaceOf(component);
+    if (!place) return false;
+    const auto& around = Of(place).nearestFirst;
     const auto common = std::ranges::find_if(
         around, [&](const KIVIProduct_var& each) { return Shows(each, holder); });
     return common != around.end() && !Shows(*common, former);
@@ -113,6 +132,7 @@ class Surroundings {
 
  private:
   std::unordered_map<KIVIProduct_var, Around> m_known;
+  std::unordered_map<KIVIProduct_var, std::unordered_map<KIVIProduct_var, bool>> m_shown;
 };
 
 KIVUuid UuidOf(KIVDocument* document) {
@@ -238,14 +258,10 @@ void PrdFormulasOver::NoteUsers(const KIVISpecObject_var& operand, const KIVIPro
 
 void PrdFormulasOver::MoveTo(const KIVListValKIVIProduct_var& successors) const {
   if (m_operands.empty()) return;
-  const auto placeOf = [](const KIVIProduct_var& successor) {
-    const KIVIProduct_var father = successor->GetFatherProduct();
-    return father ? father->GetReferenceProduct() : nullptr;
-  };
   std::vector<KIVIProduct_var> candidates;  // one in each assembly
   std::unordered_set<KIVIProduct_var> places;
   for (const KIVIProduct_var& each : successors) {
-    if (places.insert(placeOf(each)).second) candidates.push_back(each);
+    if (places.insert(PlaceOf(each)).second) candidates.push_back(each);
   }
 
   Surroundings surroundings;
@@ -260,7 +276,7 @@ void PrdFormulasOver::MoveTo(const KIVListValKIVIProduct_var& successors) const 
     const bool hasWay = former && !way.IsAtEnd();
     const KIVIProduct_var start = hasWay ? StartOf(way, relation) : nullptr;
     const auto successor = std::ranges::find_if(candidates, [&](const KIVIProduct_var& each) {
-      const KIVIProduct_var place = placeOf(each);
+      const KIVIProduct_var place = PlaceOf(each);
       const bool isElsewhere =
           hasWay && !surroundings.Shows(start, place) && !surroundings.Shows(holder, place);
       return !isElsewhere && surroundings.HasLost(holder, former, each);
