@@ -284,7 +284,7 @@ class KIVProductNumbering final : public KIVIProductNumbering {
     // either, has none.
     const KIVIProduct_var root(this);
     KIVDocument* const document = PrdDocumentOf(root);
-    if (!document || !KIVPrdIsItARootProduct(root)) return E_FAIL;
+    if (!document || !KIVPrdIsItARootProduct(root)) return PrdRefuseNaming(root, "ProductERR_847");
     PrdLoadStructureOf(root);
     const Structure structure = StructureOf(root);
     const KIVIContainer_var container = MakeNumberingContainer(document);

@@ -11,6 +11,7 @@
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVIProductRep.h"
+#include "platform/system/KIVLastErrorScope.h"
 #include "platform/system/KIVScopeEnd.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/tree/KIVIRedrawEvent.h"
@@ -20,7 +21,6 @@
 #include "product/interfaces/KIVIPrdHandleImpactsOnInstance.h"
 #include "product/interfaces/KIVIPrdProperties.h"
 #include "product/interfaces/KIVIProduct.h"
-#include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVPrdServices.h"
 #include "product/model/KIVPrdModelAccess.h"
@@ -89,6 +89,7 @@ void OnPartNumberEdited(const char*, void*, KIVNotification* notification, void*
   const KIVUnicodeString before = RegisteredName(server, feature);
   if (before.IsEmpty()) return;
 
+  const KIVLastErrorScope reason;  // the edit itself succeeds, whatever is refused from here on
   const KIVUnicodeString wanted = parameter->Value()->AsString();
   const KIVScopedValue busy(watcher.busyWith, product.GetComponent());
   if (!IsAcceptable(product, wanted)) {
@@ -123,10 +124,9 @@ void OnInstanceNameEdited(const char*, void*, KIVNotification* notification, voi
   if (!server || FAILED(server->GetObjectName(alias, before))) return;
   const KIVUnicodeString wanted = parameter->AsString();
   if (before == wanted) return;
+  const KIVLastErrorScope reason;
   (void)parameter->Valuate(before);
-  const KIVIPrdHandleImpactsOnInstance_var renamed(component);
-  if (const HRESULT result = renamed->RenameInstance(wanted); FAILED(result)) {
-    KIVPrdPrivateServices::ReleaseError(result);  // the edit itself has succeeded
+  if (FAILED(KIVIPrdHandleImpactsOnInstance_var(component)->RenameInstance(wanted))) {
     PrdTellOfRefusedEdit(component, before, "InstanceNameRefused");
   }
 }

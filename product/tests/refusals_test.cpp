@@ -7,7 +7,9 @@
 #include <filesystem>
 #include <functional>
 
+#include "platform/knowledge/KIVCke.h"
 #include "product/KIVProductStructure.h"
+#include "product/model/KIVPrdModelAccess.h"
 #include "product/testing/ForbiddenCommand.h"
 #include "product/testing/TestAssembly.h"
 
@@ -86,6 +88,10 @@ TEST_F(Refusals, HaveEachItsOwnReason) {
     });
     return result;
   };
+  const auto edit = [](const KIVIProduct_var& product, KIVISpecAttrKey* name, const char* text) {
+    Must(KIVCke::GetParm(product, name)->Valuate(text));
+    return E_FAIL;  // of the next call, which gives no reason
+  };
 
   const char
       *const notThere = "is not there",
@@ -94,6 +100,7 @@ TEST_F(Refusals, HaveEachItsOwnReason) {
              *const ofReference = "Pump.1 shows", *const noFace = "Line has no publication F",
              *const noContext = "Line has no design context number 2",
              *const noComponent = "Line is no component", *const isFlat = "Pump.1 was not moved",
+             *const older = "Line has no component Valve.1",
              *const nothing = "";  // a question whose answer is no
   const struct {
     const char* reason;
@@ -135,6 +142,11 @@ TEST_F(Refusals, HaveEachItsOwnReason) {
       {nothing, [&] { return properties->GetUserProperties(own.Out(), /*create=*/0); }},
       {nothing, [&] { return lineProperties->GetSource(source); }},
       {noComponent, [&] { return lineProperties->SetActivateBOM(0); }},
+      {"Pump.1 is not the root",
+       [&] { return KIVIProductNumbering_var(first)->NumberProducts(/*integerMode=*/1, 0); }},
+      // A name that is edited as a parameter: the edit is taken back
+      {older, [&] { return edit(bolt.Root(), kPrdKeys.ASMPRODUCT_PartNumber, "Pump"); }},
+      {older, [&] { return edit(first, kPrdKeys.ASMPRODUCT_InstanceName, "Pump.2"); }},
       // What is shown, and where
       {noComponent, [&] { return KIVIPrdGhost_var(root)->Deactivate(); }},
       {noComponent, [&] { return KIVIPrdGhost_var(root)->Activate(); }},
