@@ -106,8 +106,12 @@ class PartNumberVote final : public KIVPrdProviderFunctorBase {
     if (const KIVIPrdPartNumberProvider_var voter = provider) {
       unsigned char allowed = 1;
       voter->CanChangePartNumber(m_product, allowed);
-      if (isAllowed && !allowed) m_reason.emplace();
-      isAllowed = isAllowed && allowed;
+      if (allowed) {
+        KIVError::KIVCleanLastError();  // what it has left is no reason
+      } else if (isAllowed) {
+        m_reason.emplace();
+        isAllowed = false;
+      }
     }
     return S_OK;
   }

@@ -657,8 +657,10 @@ TEST(PartNumbers, OneProviderIsEnoughToRefuseANewOne) {
   const TestAssembly line("Line");
   const KIVIProviders_var providers(line.Document());
   const auto saysNo = KIVNew<SaysNo>();
-  Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, saysNo));
-  Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, KIVNew<SaysYes>()));
+  const KIVBaseUnknown_var all[] = {KIVNew<SaysYes>(), saysNo, KIVNew<SaysYes>()};
+  for (const KIVBaseUnknown_var& each : all) {
+    Must(providers->AddProvider(IID_KIVIPrdPartNumberProvider, each));
+  }
   EXPECT_EQ(ErrorKeyOf(KIVIAProduct_var(line.Root())->SetName("Plant")), "ProductERR_836");
   saysNo->hasReason = true;
   EXPECT_EQ(ErrorKeyOf(KIVIAProduct_var(line.Root())->SetName("Plant")), "Released");
