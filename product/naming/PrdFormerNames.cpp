@@ -157,6 +157,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     if (present != m_present.end() && WithoutNumber(present->second) == name) {
       return present->second;
     }
+    const bool formerIsSaved = present == m_present.end() || HolderOf(present->second).isSaved;
     const auto known = m_holders.find(name);
     const std::vector<Holder> none;
     const std::vector<Holder>& holders = known == m_holders.end() ? none : known->second;
@@ -172,7 +173,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
       if (isTaken) continue;
       const KIVUnicodeString spelled = Spelled(name, number);
       const KIVUnicodeString found = Follow(spelled);
-      if (found == former) return spelled;  // it had the name before the last save
+      if (found == former && formerIsSaved) return spelled;  // it had the name before that save
       if (WithoutNumber(found) == name) return found;
     }
   }
@@ -564,8 +565,8 @@ KIVUnicodeString PrdNameBeforeRename(const KIVIProduct_var& component) {
 void PrdStoreFormerNames(const KIVDocument* document) {
   std::erase_if(KIVSessionState<NamesToStore>().references,
                 [&](const KIVBaseUnknown_var& reference) {
-                  if (reference->IsNull()) return true;
-                  if (PrdDocumentOf(reference) != document) return false;
+                  // An undo may bring back a removed reference, and the next save stores its names.
+                  if (reference->IsNull() || PrdDocumentOf(reference) != document) return false;
                   KIVIPrdFormerNames_var(reference)->Store();
                   return true;
                 });

@@ -181,6 +181,33 @@ TEST_F(FormerNames, OfAnAssemblyWithoutAFileLeaveTheNextOwnerHisName) {
   EXPECT_EQ(FindTargets(hall), "C ");
 }
 
+TEST_F(FormerNames, AreStoredAlsoWhenTheWholeAssemblyWasRemovedAtASave) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  pump.Add(pump.Add(pump.Root(), "Cell"), bolt);
+  Must(NewLink(line)->SetProductValue(line.Find("Pump.1/Cell.1/Bolt.1")));
+  line.Save(folder);
+  Must(KIVDocumentServices::Remove(line.Document()));
+  Rename(pump, {{"Cell.1/Bolt.1", "C"}});
+  application.Do([&] { TestAssembly::Remove(pump.Find("Cell.1")); });
+  pump.Save(folder);
+  pump.Undo();
+  pump.Save(folder);
+  (void)TestAssembly::Open(folder.File("Line.KIVProduct"));
+  EXPECT_EQ(FindTargets(line), "C ");
+}
+
+TEST_F(FormerNames, OfARemovedObjectCanBePassedThroughByAnother) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  Must(NewLink(line)->SetProductValue(line.Find("Pump.1/B")));
+  Rename(pump, {{"A", "C"}});
+  TestAssembly::Remove(pump.Find("C"));
+  line.Reopen(folder);
+  Rename(pump, {{"B", "C"}, {"C", "A"}});
+  EXPECT_EQ(FindTargets(line), "A ");
+}
+
 TEST_F(FormerNames, MeanARemovedObjectAgainWhenAnUndoBringsItBack) {
   const TestAssembly line("Line");
   line.Add(line.Root(), pump);
