@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -112,9 +113,8 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
   /// All names that paths can have for objects that are called otherwise today.
   virtual std::vector<KIVUnicodeString> ListFormer() = 0;
-  /// The attribute "_Renames" as it has to be today. Paths with the name `given` mean the object
-  /// that has it, and none of the former ones.
-  virtual KIVUnicodeString Describe(const KIVUnicodeString& given = "") = 0;
+  /// The attribute "_Renames" as it has to be today.
+  virtual KIVUnicodeString Describe() = 0;
   /// Writes the attribute "_Renames" when the document is saved.
   virtual void Store() = 0;
   /// From now on, closed documents know the names, though the document may have no file yet.
@@ -211,30 +211,32 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   void GiveBack(const KIVBaseUnknown_var& object, const KIVUnicodeString& spelled) override {
     Holder& holder = HolderOf(spelled);
     if (!holder.hasLeft || holder.object == object) return;
-    // The stored names still mean the other one by it, and have to tell his name of today.
-    if (holder.isSaved) Write(Describe(spelled));
+    KIVSessionState<NamesToStore>().references.insert(GetImpl());
     holder = {.object = object, .isSaved = true};
     m_present[object] = spelled;
   }
 
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
-    const auto former = Stored().find(spelled);
-    KIVUnicodeString present = former == Stored().end() ? spelled : former->second;
+    KIVUnicodeString present = spelled;
+    // An undo can have given the stored name back to another object.
+    const auto noted = HoldersFrom(spelled);
+    if (noted.empty() || !noted[0].object || !noted[0].isSaved) {
+      const auto former = Stored().find(spelled);
+      if (former != Stored().end()) present = former->second;
+    }
     KIVBaseUnknown_var object;
     // An object may have been cut and pasted, and the pasted one renamed again.
     for (std::size_t hops = 0; hops < m_present.size(); ++hops) {
-      const auto [name, number] = Read(present);
-      const auto holders = m_holders.find(name);
-      if (holders == m_holders.end() || number - 1 >= holders->second.size()) break;
-      const auto had = holders->second.begin() + (number - 1);
+      const auto had = HoldersFrom(present);
+      if (had.empty() || !had[0].object || had[0].object == object) break;
       // An undo can have written a name that no file has seen. Another object that has it is
       // written with a number. But the last name of a removed object leads on to its successor.
-      const bool isFollowed = object || had->isSaved ||
-                              std::any_of(had, holders->second.end(), [](const Holder& later) {
-                                return later.object && !later.hasLeft;
-                              });
-      if (!isFollowed || !had->object || had->object == object) break;
-      object = had->object;
+      const bool isFollowed =
+          object || had[0].isSaved || std::ranges::any_of(had, [](const Holder& later) {
+            return later.object && !later.hasLeft;
+          });
+      if (!isFollowed) break;
+      object = had[0].object;
       present = m_present.at(object);
       if (!object->IsNull()) break;
     }
@@ -257,15 +259,20 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return names;
   }
 
-  KIVUnicodeString Describe(const KIVUnicodeString& given) override {
+  KIVUnicodeString Describe() override {
     Renames renames;
     for (const KIVUnicodeString& former : ListFormer()) renames[former] = Follow(former);
-    renames.erase(given);
     return TextOf(renames);
   }
 
   void Store() override {
-    Write(Describe(""));
+    const KIVUnicodeString text = Describe();
+    const KIVISpecAttrAccess_var product(this);
+    if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
+      const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
+      (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
+    }
+    for (const auto& [object, present] : m_present) HolderOf(present).isSaved = true;
     ForgetWithoutUndo();
   }
 
@@ -290,20 +297,19 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     bool hasLeft = false;       ///< Whether it has another name today.
   };
 
+  /// The holder that is written so, and the later ones of that name. Empty when none is noted.
+  std::span<const Holder> HoldersFrom(const KIVUnicodeString& spelled) const {
+    const NumberedName read = Read(spelled);
+    const auto known = m_holders.find(read.name);
+    if (known == m_holders.end() || known->second.size() < read.holder) return {};
+    return std::span(known->second).subspan(read.holder - 1);
+  }
+
   Holder& HolderOf(const KIVUnicodeString& spelled) {
     const NumberedName read = Read(spelled);
     std::vector<Holder>& holders = m_holders[read.name];
     if (holders.size() < read.holder) holders.resize(read.holder);
     return holders[read.holder - 1];
-  }
-
-  void Write(const KIVUnicodeString& text) {
-    const KIVISpecAttrAccess_var product(this);
-    if (text != product->GetString(kPrdKeys.ASMPRODUCT_Renames)) {
-      const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
-      (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
-    }
-    for (const auto& [object, present] : m_present) HolderOf(present).isSaved = true;
   }
 
   void Forget() {

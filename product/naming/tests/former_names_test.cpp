@@ -219,19 +219,23 @@ TEST_F(FormerNames, MeanARemovedObjectAgainWhenAnUndoBringsItBack) {
     Must(NewLink(line)->SetValue(KIVIPrdObjectPublisher_var(line.Find("Pump.1")), face));
   }
   line.Save(folder);
-  Rename(pump, {{"B", "C"}});
+  Must(KIVDocumentServices::Remove(line.Document()));
+  Rename(pump, {{"B", "C"}, {"A", "D"}});
+  ASSERT_TRUE(publisher->RenamePublication("A", "D"));
   application.Do([&] {
-    TestAssembly::Remove(pump.Find("A"));
-    ASSERT_TRUE(publisher->Unpublish("A"));
+    TestAssembly::Remove(pump.Find("D"));
+    ASSERT_TRUE(publisher->Unpublish("D"));
   });
   application.Do([&] {
-    Must(KIVIAProduct_var(pump.Find("C"))->SetName("A"));
-    ASSERT_TRUE(publisher->RenamePublication("B", "A"));
+    Must(KIVIAProduct_var(pump.Find("C"))->SetName("D"));
+    ASSERT_TRUE(publisher->RenamePublication("B", "D"));
   });
-  pump.Save(folder);
-  pump.Undo();
-  pump.Undo();
-  EXPECT_EQ(FindTargets(line), "A A C B ");
+  for (int step = 0; step < 2; ++step) {
+    pump.Save(folder);
+    pump.Undo();
+  }
+  (void)TestAssembly::Open(folder.File("Line.KIVProduct"));
+  EXPECT_EQ(FindTargets(line), "D D C B ");
 }
 
 TEST_F(FormerNames, AreKnownAboveAlsoWhenTheirAssemblyHasMovedIntoANewDocument) {
