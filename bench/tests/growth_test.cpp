@@ -20,6 +20,7 @@
 #include "platform/representation/KIVCacheSetting.h"
 #include "platform/representation/KIVShapeServices.h"
 #include "platform/representation/KIVTransientModelServices.h"
+#include "platform/system/KIVSettingRepository.h"
 #include "platform/system/KIVSlabs.h"
 #include "platform/tree/KIVINavigateObject.h"
 #include "platform/tree/KIVNavigBox.h"
@@ -751,6 +752,35 @@ int LooksForLostParts(int places) {
   return s_looks - before;
 }
 
+/// To open a line with so many sizes of a motor, whose library has moved. Each began as a copy of
+/// the first, so they share a file name and an identity.
+int LooksForMovedSizes(int sizes) {
+  const TemporaryFolder folder;
+  const auto fileOf = [](int size) { return std::to_string(size) + "/Motor.KIVPart"; };
+  const TestAssembly line("Line");
+  std::vector<KIVUnicodeString> directories;
+  Must(KIVDocumentServices::SaveAs(TestPart("Motor").Document(), folder.File("old/" + fileOf(0))));
+  const std::string first = folder.Read("old/" + fileOf(0));
+  for (int i = 1; i <= sizes; ++i) {
+    const TestAssembly motor = TestAssembly::Open(folder.Write("old/" + fileOf(i), first));
+    Must(KIVIPrdProperties_var(motor.Root())->SetPartNumber(Name("Motor", i)));
+    Must(KIVDocumentServices::Save(motor.Document()));
+    line.Add(line.Root(), motor);
+    directories.push_back((folder.Path() / "new" / std::to_string(i)).c_str());
+  }
+  Must(KIVDocumentServices::SaveAs(line.Document(), folder.File("Line.KIVProduct")));
+  const KIVUnicodeString path = line.Path();
+  CloseAllDocuments();
+  std::filesystem::rename(folder.Path() / "old", folder.Path() / "new");
+  KIVSettingRepository::GetRepository("DocumentSearchOrder")
+      ->StoreSetting("Directories", directories.data(), sizes);
+  const int before = s_looks;
+  const TestAssembly opened = TestAssembly::Open(path);
+  EXPECT_EQ(opened.Document()->IsPointingAt().Size(), sizes);
+  CloseAllDocuments();
+  return s_looks - before;
+}
+
 /// To show the hall.
 double BytesToShow(int places) {
   const Hall hall(1, places);
@@ -856,6 +886,10 @@ TEST(Growth, APartThatIsShownInManyPlacesCostsLittleForEach) {
     const double more = RequestsToComeAndGo(110, isInScene) - RequestsToComeAndGo(10, isInScene);
     EXPECT_LE(more / 100 / 10, 8) << "for each place of a part";
   }
+}
+
+TEST(Growth, AnotherSizeOfAPartIsFoundAsFastInAMovedLibrary) {
+  EXPECT_LE(LooksForMovedSizes(60) / 60, 1.1 * LooksForMovedSizes(15) / 15);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <functional>
+#include <map>
 
 #include "platform/document/KIVDocLocatorManager.h"
 #include "platform/document/KIVDocumentErrors.h"
@@ -51,20 +52,17 @@ bool ParseAddress(std::string_view text, KIVFeatureAddress& address) {
 }
 
 /// How many names at the end of both paths are equal.
-int EqualEnd(std::filesystem::path a, std::filesystem::path b) {
-  int count = 0;
-  for (; a.has_relative_path() && a.filename() == b.filename(); ++count) {
-    a = a.parent_path();
-    b = b.parent_path();
-  }
-  return count;
+std::ptrdiff_t EqualEnd(std::string_view a, std::string_view b) {
+  const auto end = std::mismatch(a.rbegin(), a.rend(), b.rbegin(), b.rend()).first;
+  return std::count(a.rbegin(), end, '/');
 }
 
 /// The first of the places that has this document; empty when none has. The first file that cannot
 /// be read is noted in `unreadable`.
 KIVUnicodeString Seek(const KIVDocumentName& name, const std::vector<KIVUnicodeString>& places,
                       KIVDocumentFile::ReadAhead* ahead, KIVUnicodeString& unreadable) {
-  for (const KIVUnicodeString& place : places) {
+  for (const KIVUnicodeString& each : places) {
+    const KIVUnicodeString place = KIVDocId::FullPath(each);
     if (const KIVDocument* const open = KIVDocumentTable::Get().Find(place, false)) {
       if (name.Fits(open->State().uuid)) return open->StorageName();
       continue;
@@ -130,22 +128,23 @@ KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>&
 std::vector<KIVUnicodeString> KIVDocumentName::StoredPlaces(const KIVUnicodeString& first) const {
   std::vector<KIVUnicodeString> places;
   for (const KIVUnicodeString& place : {first, path}) {
-    if (!KIVDocId::IsBareName(place)) places.push_back(KIVDocId::FullPath(place));
+    if (!KIVDocId::IsBareName(place)) places.push_back(place);
   }
   return places;
 }
 
 std::vector<KIVUnicodeString> KIVDocumentName::SearchOrderPlaces() const {
-  std::vector<KIVUnicodeString> places;
-  const std::string file = "/" + KIVToPath(KIVDocId::FileOf(path)).native();
+  std::multimap<std::ptrdiff_t, KIVUnicodeString, std::greater<>> byLikeness;
+  const std::string stored = KIVToPath(path), file = KIVToPath(KIVDocId::FileOf(path));
   for (const KIVUnicodeString& directory : KIVGetSearchOrderDirectories()) {
-    // Most are missing, and to resolve a path takes long.
-    const std::string place = KIVToPath(directory).native() + file;
-    if (access(place.c_str(), F_OK) == 0) places.push_back(KIVDocId::FullPath(KIVFromPath(place)));
+    std::string place = KIVToPath(directory);
+    if (!place.ends_with('/')) place += '/';
+    place += file;
+    if (access(place.c_str(), F_OK) != 0) continue;
+    byLikeness.emplace(EqualEnd(place, stored), KIVFromPath(place));
   }
-  std::ranges::stable_sort(places, std::greater(), [&](const KIVUnicodeString& place) {
-    return EqualEnd(KIVToPath(place), KIVToPath(path));
-  });
+  std::vector<KIVUnicodeString> places;
+  for (const auto& each : byLikeness) places.push_back(each.second);
   return places;
 }
 

@@ -77,11 +77,13 @@ class PlacesOfOpen : public virtual KIVBaseUnknown {
                 [this](auto...) { m_byName.clear(); });
   }
 
-  KIVDocumentName::Place Find(const KIVDocumentName& name, const KIVUnicodeString& nearPath) {
-    if (FAILED(KIVIsOpenStarted())) return name.Find(nearPath);
+  /// Does what KIVDocumentName::Find does. `ahead` stays empty when the place is known.
+  KIVDocumentName::Place Find(const KIVDocumentName& name, const KIVUnicodeString& nearPath,
+                              KIVDocumentFile::ReadAhead* ahead = nullptr) {
+    if (FAILED(KIVIsOpenStarted())) return name.Find(nearPath, ahead);
     const KIVUnicodeString key = nearPath + "\n" + name.path + "\n" + name.uuid.ToString().c_str();
     if (const auto known = m_byName.find(key); known != m_byName.end()) return known->second;
-    const KIVDocumentName::Place found = name.Find(nearPath);
+    const KIVDocumentName::Place found = name.Find(nearPath, ahead);
     // A missing document is looked for again at the next link: it may have come meanwhile, as from
     // a vault.
     if (!found.path.IsEmpty()) m_byName[key] = found;
@@ -174,7 +176,7 @@ bool KIVPointedDocument::Accepts(KIVDocument& document) const {
   // A document that lies at another path than the link names is the right one only if the link,
   // when it is followed, would find it there.
   if (path == m_name.path) return true;
-  const auto [found, isBySearchOrder] = m_name.Find(m_nearPath);
+  const auto [found, isBySearchOrder] = KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath);
   if (found != path) return false;
   if (isBySearchOrder) kiv_document::ReportFound(LikelyPlace(), path);
   return true;
@@ -236,8 +238,7 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
 
 bool KIVPointedDocument::Locate(KIVDocumentFile::ReadAhead* ahead) {
   const auto [path, isBySearchOrder] =
-      ahead ? m_name.Find(m_nearPath, ahead)
-            : KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath);
+      KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath, ahead);
   m_search = path.IsEmpty() ? Search::Missing : Search::Found;
   if (path.IsEmpty()) return false;
 

@@ -341,7 +341,7 @@ TEST_F(Links, OfAMovedLibraryLeadToTheFolderOfTheSameNameAndSaySoUntilTheyAreSav
   Move("library", "standard/library");
   for (const Names& told : {Names{"ERR_2026"}, Names{}}) {
     KIVResetSession();
-    SearchIn({"standard/library/71", "standard/library/80"});
+    SearchIn({"standard/library/71", "standard/library/80/"});
     KIVDocument* const opened = Open("Line");
     EXPECT_EQ(FileOfReference(PartOf(RootOf(opened))), PathOf("standard/library/80/Motor"));
     EXPECT_EQ(TakeErrors(), told);
