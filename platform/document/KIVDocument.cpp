@@ -45,10 +45,12 @@ void KIVDocument::SetStorageName(const KIVUnicodeString& name) {
   const bool isBare = KIVDocId::IsBareName(name);
   const KIVUnicodeString newName = isBare ? name : KIVDocId::FullPath(name);
   KIVDocumentTable& table = KIVDocumentTable::Get();
-  if (newName == StorageName() || (!isBare && table.Find(newName, false))) return;
+  const bool isOther = newName != StorageName();
+  if (isOther && !isBare && table.Find(newName, false)) return;
 
-  table.Rename(*this, newName);
   m_state->isNameProposed = false;
+  if (!isOther) return;
+  table.Rename(*this, newName);
   if (SaveOperationAllowed()) {
     // No file has the new name yet. The document counts as changed, so that the next save makes
     // one, which links by this name will need.

@@ -579,6 +579,10 @@ TEST(PartNumbers, AFileNameThatNobodyChoseFollowsTheNumberUnlessThatIsRefused) {
             "ProductERR_915");
   EXPECT_EQ(ErrorKeyOf(KIVPrdServices::PutStorageNameFromPartNumber(root, "OTHER")),
             "ProductERR_293515");
+
+  line->SetStorageName("a_b_c.KIVProduct");  // now somebody has chosen it
+  EXPECT_EQ(root->SetPartNumber("Line"), S_OK);
+  EXPECT_EQ(line->StorageName(), "a_b_c.KIVProduct");
 }
 
 TEST(PartNumbers, AFileNameThatNobodyChoseFollowsTheRootThroughUndoAndRedo) {
