@@ -286,11 +286,18 @@ class SaveFromBelow {
     return result;
   }
 
+  /// Whether the document gets its file only with those that use it: they have no folder yet.
+  static bool AwaitsUsers(const KIVDocument& document) {
+    return KIVDocId::IsBareName(document.StorageName()) && FolderAmongUsers(document).IsEmpty() &&
+           std::ranges::any_of(document.IsPointedBy(), &KIVDocument::HasEdits);
+  }
+
   void SaveRing(std::vector<KIVDocument*> ring) {
     bool mayCount = std::ranges::none_of(ring, [&](const KIVDocument* document) {
       return std::ranges::any_of(document->IsPointingAt(),
                                  [&](const KIVDocument* used) { return m_refused.contains(used); });
     });
+    if (mayCount && ring.size() == 1 && AwaitsUsers(*ring.front())) return;
     std::ranges::reverse(ring);  // The deepest first.
     // One that is going to be refused goes before those that count on it.
     if (ring.size() > 1) {

@@ -155,6 +155,16 @@ TEST_F(Saving, OfAllWritesNothingThatCountsOnARefusedDocumentByWayOfARing) {
   }
 }
 
+TEST_F(Saving, OfAllWaitsWithANewDocumentUntilWhatUsesItHasAName) {
+  KIVDocument *line = New("Line"), *pump = New("Pump");
+  line->SetStorageName("");
+  Use(line, pump);
+  EXPECT_EQ(LastError(Services::SaveAll()), "ERR_2020");
+  EXPECT_EQ(pump->StorageName(), "Pump.Test");
+  SaveAs(line, "Line");
+  EXPECT_EQ(pump->StorageName(), PathOf("Pump"));
+}
+
 TEST_F(Saving, PutsANewDocumentBesideOneThatUsesIt) {
   KIVDocument *line = New("Line"), *pump = New("Pump"), *bolt = New("Bolt");
   SaveAs(line, "Line");
