@@ -157,7 +157,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     if (present != m_present.end() && WithoutNumber(present->second) == name) {
       return present->second;
     }
-    const bool formerIsSaved = present == m_present.end() || HolderOf(present->second).isSaved;
+    const auto left = HoldersFrom(former);
+    const bool formerIsSaved = left.empty() || !left[0].object || left[0].isSaved;
     const auto known = m_holders.find(name);
     const std::vector<Holder> none;
     const std::vector<Holder>& holders = known == m_holders.end() ? none : known->second;

@@ -204,7 +204,13 @@ TEST_F(FormerNames, OfARemovedObjectCanBePassedThroughByAnother) {
   Rename(pump, {{"A", "C"}});
   TestAssembly::Remove(pump.Find("C"));
   line.Reopen(folder);
-  Rename(pump, {{"B", "C"}, {"C", "A"}});
+  Rename(pump, {{"B", "C"}});
+  application.Do([&] {
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({pump.Find("C")}));
+    Must(KIVSpecClipboard::Paste(pump.Root(), "KIVProdCont", pasted));
+  });
+  Rename(pump, {{"C", "A"}});
   EXPECT_EQ(FindTargets(line), "A ");
 }
 
