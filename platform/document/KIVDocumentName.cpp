@@ -119,9 +119,10 @@ KIVDocumentName::Place KIVDocumentName::Find(const KIVUnicodeString& first,
   return found.IsEmpty() ? Place{unreadable} : Place{found, /*isBySearchOrder=*/true};
 }
 
-KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>& places) const {
+KIVUnicodeString KIVDocumentName::FindAmong(const std::vector<KIVUnicodeString>& places,
+                                            KIVDocumentFile::ReadAhead* ahead) const {
   KIVUnicodeString unreadable;
-  const KIVUnicodeString found = Seek(*this, places, nullptr, unreadable);
+  const KIVUnicodeString found = Seek(*this, places, ahead, unreadable);
   return found.IsEmpty() ? unreadable : found;
 }
 

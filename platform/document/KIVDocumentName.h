@@ -39,7 +39,8 @@ struct KIVDocumentName {
   Place Find(const KIVUnicodeString& first, KIVDocumentFile::ReadAhead* ahead = nullptr) const;
   /// The first of the places that has this document, open (its storage name then) or as a file;
   /// else the first with a file that cannot be read, whose opening will tell why; else empty.
-  KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places) const;
+  KIVUnicodeString FindAmong(const std::vector<KIVUnicodeString>& places,
+                             KIVDocumentFile::ReadAhead* ahead = nullptr) const;
   /// Where Find looks first: at most two full paths.
   std::vector<KIVUnicodeString> StoredPlaces(const KIVUnicodeString& first) const;
   /// The files of its name in the directories of the search order, likeliest first. A copied file

@@ -77,12 +77,16 @@ class PlacesOfOpen : public virtual KIVBaseUnknown {
                 [this](auto...) { m_byName.clear(); });
   }
 
-  /// Does what KIVDocumentName::Find does. `ahead` stays empty when the place is known.
+  /// Does what KIVDocumentName::Find does.
   KIVDocumentName::Place Find(const KIVDocumentName& name, const KIVUnicodeString& nearPath,
                               KIVDocumentFile::ReadAhead* ahead = nullptr) {
     if (FAILED(KIVIsOpenStarted())) return name.Find(nearPath, ahead);
     const KIVUnicodeString key = nearPath + "\n" + name.path + "\n" + name.uuid.ToString().c_str();
-    if (const auto known = m_byName.find(key); known != m_byName.end()) return known->second;
+    const auto known = m_byName.find(key);
+    // Who is going to open the file reads it now, and learns whether it is still the right one.
+    const bool holds = known != m_byName.end() &&
+                       (!ahead || !name.FindAmong({known->second.path}, ahead).IsEmpty());
+    if (holds) return known->second;
     const KIVDocumentName::Place found = name.Find(nearPath, ahead);
     // A missing document is looked for again at the next link: it may have come meanwhile, as from
     // a vault.
