@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -21,6 +22,9 @@ enum KIVNodeMarks : unsigned char {
   KIVNodeNew = 16,   ///< it has just appeared, and may expand by itself
   KIVNodeItself = KIVNodeText | KIVNodeLook | KIVNodeChildren
 };
+
+/// The nodes of a tree by their objects. A shape may have nodes in a hundred thousand places.
+using KIVNodesOfObjects = std::multimap<const KIVBaseUnknown*, KIVNavigNode*>;
 
 /// A node: one line of a tree. The node class (see KIVNodeExtension) is an extension of this
 /// component. Private to this library.
@@ -46,6 +50,7 @@ class KIVNavigNode final : public KIVIGraphNode {
   KIVNavigTree* tree;    // null once the node has left it
   KIVNavigNode* father;  // null for a root
   KIVNavigInstance instance;
+  KIVNodesOfObjects::iterator entry;  // of this node in the tree
   KIVUnicodeString text;
   std::unique_ptr<KIVNavigContainer> container;  // while it is expanded
   std::vector<KIVNavigNode_var> children;

@@ -239,7 +239,7 @@ KIVNavigNode_var KIVNavigTree::MakeNode(KIVNavigNode* father, KIVBaseUnknown* ob
 // children (KIVIsGroupingObject). The node of the group then gets the new object, and is drawn
 // again.
 void KIVNavigTree::Rebind(KIVNavigNode& node, KIVBaseUnknown* object) {
-  Unindex(node);
+  m_nodesOf.erase(node.entry);
   node.instance = KIVNavigInstance(object);
   Index(node);
   Mark(node, KIVNodeItself);
@@ -247,23 +247,15 @@ void KIVNavigTree::Rebind(KIVNavigNode& node, KIVBaseUnknown* object) {
 
 // A walk over the instances of a feature must find those that have a node to be drawn again.
 void KIVNavigTree::Index(KIVNavigNode& node) {
-  m_nodesOf.emplace(node.GetObject(), &node);
+  node.entry = m_nodesOf.emplace(node.GetObject(), &node);
   KIVSpecCopies::SingleOut(KIVISpecObject_var(node.GetObject()));
-}
-
-void KIVNavigTree::Unindex(const KIVNavigNode& node) {
-  // A shape may have nodes in thousands of places. They mostly leave in the order in which they
-  // have come, so the first entry is the right one.
-  auto entry = m_nodesOf.find(node.GetObject());
-  while (entry->second != &node) ++entry;
-  m_nodesOf.erase(entry);
 }
 
 void KIVNavigTree::Drop(std::vector<KIVNavigNode_var> nodes) {
   for (const KIVNavigNode_var& node : nodes) {
     if (!node) continue;
     Collapse(*node);
-    Unindex(*node);
+    m_nodesOf.erase(node->entry);
     node->tree = nullptr;
     node->father = nullptr;
     const auto refused = m_refused.extract(node->GetObject());

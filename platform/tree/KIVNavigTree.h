@@ -51,14 +51,13 @@ class KIVNavigTree final : public KIVBaseUnknown {
   KIVNavigNode_var MakeNode(KIVNavigNode* father, KIVBaseUnknown* object);
   void Rebind(KIVNavigNode& node, KIVBaseUnknown* object);
   void Index(KIVNavigNode& node);
-  void Unindex(const KIVNavigNode& node);
   void Drop(std::vector<KIVNavigNode_var> nodes);
 
   KIVNavigContainer m_container;
   std::vector<Root> m_roots;
   std::size_t m_rootsShown = 0;
   std::vector<KIVNavigNode_var> m_rootNodes;
-  std::unordered_multimap<const KIVBaseUnknown*, KIVNavigNode*> m_nodesOf;
+  KIVNodesOfObjects m_nodesOf;
   /// The objects that got no second node, because of KIVNavigController::SetNoDuplicate. Each with
   /// the node below which the second one would have appeared; of several, the latest.
   std::unordered_map<const KIVBaseUnknown*, KIVNavigNode_var> m_refused;
