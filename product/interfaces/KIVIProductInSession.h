@@ -15,8 +15,9 @@ class KIVIProductInSession : public KIVIProduct {
   /// Activates the default representation, whatever the index.
   virtual void SetActiveShapeRep(int index, unsigned char redraw, unsigned char allInstances) = 0;
 
-  /// Activates the representation named; an empty name hides the shape. With `persist` the choice
-  /// is stored in the document. Undoable. E_FAIL for an unknown name; a refusal leaves an error
+  /// Activates the representation named; an empty name hides the shape. With `persist`, or when a
+  /// choice is stored already, this one is stored in the document. Otherwise it ends with the last
+  /// window that shows the product. Undoable. E_FAIL for an unknown name; a refusal leaves an error
   /// pending. With `allInstances`, S_FALSE when some instances could not activate it too.
   virtual HRESULT SetActiveShapeRep(const KIVUnicodeString& name, unsigned char redraw,
                                     unsigned char allInstances, const KIVRepMode& mode,
