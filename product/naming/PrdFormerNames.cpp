@@ -198,6 +198,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     }
     if (!present->second.IsEmpty()) {
       Holder& left = HolderOf(present->second);
+      // A redo can have put it in the place of one that is gone.
+      if (left.object && !left.hasLeft && left.object->IsNull()) left.object = object;
       if (left.object == object) {
         left.hasLeft = true;
         if (left.step == step && !left.isSaved) left = {};  // nobody has seen this name
@@ -219,9 +221,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
     KIVUnicodeString present = spelled;
-    // An undo can have given the stored name back to another object.
+    // An undo can have brought back the first owner of a stored name. What has become of an object
+    // that is gone is stored.
     const auto noted = HoldersFrom(spelled);
-    if (noted.empty() || !noted[0].object || !noted[0].isSaved) {
+    if (noted.empty() || !noted[0].isSaved || !noted[0].object || noted[0].object->IsNull()) {
       const auto former = Stored().find(spelled);
       if (former != Stored().end()) present = former->second;
     }

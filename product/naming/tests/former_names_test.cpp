@@ -144,6 +144,23 @@ TEST_F(FormerNames, OfAReplacedPumpLeadToItsSuccessorAlsoWhenThatIsRenamedAtOnce
   EXPECT_EQ(FindTargets(hall), "Spare ");
 }
 
+TEST_F(FormerNames, OfAReplacedComponentLeadToItsSuccessorAlsoAfterARedo) {
+  const TestAssembly line("Line"), other("Other");
+  line.Add(line.Root(), pump);
+  Must(NewLink(line)->SetProductValue(line.Find("Pump.1/A")));
+  line.Save(folder);
+  Must(KIVDocumentServices::Remove(line.Document()));
+  Rename(pump, {{"A", "C"}});
+  Replace(pump, other);
+  Rename(pump, {{"C", "D"}});
+  for (int step = 0; step < 3; ++step) pump.Undo();
+  for (int step = 0; step < 2; ++step) pump.Redo();
+  Rename(pump, {{"C", "D"}});
+  pump.Save(folder);
+  (void)TestAssembly::Open(folder.File("Line.KIVProduct"));
+  EXPECT_EQ(FindTargets(line), "D ");
+}
+
 TEST_F(FormerNames, OfAReplacedPumpHideNoNameOfItsSuccessor) {
   const TestAssembly line("Line"), hall("Hall"), other("Other");
   line.Add(line.Root(), pump);
