@@ -188,18 +188,13 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
         KIVSessionState<NamesToStore>().references.insert(GetImpl()).second;
     if (isFirstSinceSave) ForgetWithoutUndo();
 
-    const auto [present, isFirst] = m_present.try_emplace(object, before);
-    if (isFirst && !before.IsEmpty()) {
-      // A copy that is not saved yet has taken over stored names.
-      const bool isSaved = m_isKnown || document->IsSaved() || !Stored().empty();
-      Holder& former = HolderOf(before);
-      if (!former.object || former.hasLeft) former = {.object = object, .isSaved = isSaved};
-      former.object = object;
-    }
+    const auto present = m_present.try_emplace(object, before).first;
     if (!present->second.IsEmpty()) {
       Holder& left = HolderOf(present->second);
-      // A redo can have put it in the place of one that is gone.
-      if (left.object && !left.hasLeft && left.object->IsNull()) left.object = object;
+      if (left.object != object && !before.IsEmpty()) {
+        // A copy that is not saved yet has taken over stored names.
+        left = {.object = object, .isSaved = m_isKnown || document->IsSaved() || !Stored().empty()};
+      }
       if (left.object == object) {
         left.hasLeft = true;
         if (left.step == step && !left.isSaved) left = {};  // nobody has seen this name
@@ -207,7 +202,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     }
     present->second = now;
     Holder& holder = HolderOf(now);
-    if (holder.object != object) holder = {.object = object, .step = step};
+    if (holder.object != object) {
+      // Former names of a removed object lead on to its successor by this one.
+      holder = {.object = object, .step = step, .isSaved = holder.object && !holder.hasLeft};
+    }
     holder.hasLeft = false;
   }
 
@@ -234,11 +232,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
       const auto had = HoldersFrom(present);
       if (had.empty() || !had[0].object || had[0].object == object) break;
       // An undo can have written a name that no file has seen. Another object that has it is
-      // written with a number. But the last name of a removed object leads on to its successor.
-      const bool isFollowed =
-          object || had[0].isSaved || std::ranges::any_of(had, [](const Holder& later) {
-            return later.object && !later.hasLeft;
-          });
+      // written with a number.
+      const bool isFollowed = had[0].isSaved || std::ranges::any_of(had, [](const Holder& later) {
+                                return later.object && !later.hasLeft;
+                              });
       if (!isFollowed) break;
       object = had[0].object;
       present = m_present.at(object);

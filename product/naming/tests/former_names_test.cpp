@@ -138,6 +138,9 @@ TEST_F(FormerNames, OfAReplacedPumpLeadToItsSuccessorAlsoWhenThatIsRenamedAtOnce
   Rename(line, {{"Pump.1", "Main"}});
   Replace(line, other);
   Rename(line, {{"Main", "Spare"}});
+  for (int step = 0; step < 3; ++step) line.Undo();
+  for (int step = 0; step < 3; ++step) line.Redo();
+  application.Do([&] { Must(KIVIAProduct_var(line.Add(line.Root(), pump))->SetName("Main")); });
   line.Save(folder);
   CloseAllDocuments();
   (void)TestAssembly::Open(hall.Path());
