@@ -492,7 +492,7 @@ TEST_P(AnyLink, NoticesWhatWasChangedAndUpdatedInThePartAlone) {
 }
 
 TEST_P(AnyLink, StaysOutOfDateWhenOnlyThePartWasEverUpdated) {
-  if (GetParam() != "Publication" && GetParam() != "Virtual") return;  // its users watch the face
+  if (GetParam() == "Geometry" || GetParam() == "Connector") return;  // its users watch the face
   line.Save(folder);
   ASSERT_TRUE(KIVISpecObject_var(link)->IsUpToDate());
   const double size[] = {2, 1, 1};
