@@ -219,10 +219,9 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
     KIVUnicodeString present = spelled;
-    // An undo can have brought back the first owner of a stored name. What has become of an object
-    // that is gone is stored.
+    // An undo can have given the stored name back to another object.
     const auto noted = HoldersFrom(spelled);
-    if (noted.empty() || !noted[0].isSaved || !noted[0].object || noted[0].object->IsNull()) {
+    if (noted.empty() || !noted[0].object || !noted[0].isSaved) {
       const auto former = Stored().find(spelled);
       if (former != Stored().end()) present = former->second;
     }
