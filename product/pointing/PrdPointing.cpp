@@ -37,6 +37,7 @@ void Follow(const KIVBaseUnknown_var& object) {
   keeper->FollowPath();
   const KIVPrdRelayUserUpdate_var watcher = KIVIPrsLateDependencies_var::Existing(object);
   if (watcher) watcher->WatchAgain();
+  KIVPrdRelayUserUpdate::LetCopiesWatchAgain(object);
 }
 
 /// The object and, for a connection or a virtual link, its copies. Each of these copies registers
@@ -103,7 +104,6 @@ class KIVEPrdReplayedPaths final : public KIVPrdReplayedPaths {
     touched.RemoveDuplicates();
     for (const KIVBaseUnknown_var& object : touched) {
       for (const KIVBaseUnknown_var& each : ListWithCopies(object)) Follow(each);
-      if (!object->IsNull()) KIVPrdRelayUserUpdate::LetCopiesWatchAgain(object);
     }
   }
 

@@ -285,16 +285,17 @@ TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
 TEST_F(Impacts, APublicationIsOutOfDateWithAnotherPartThoughThatWasMadeInTheSameSecond) {
   const PublishingPart stud("Stud");
   application.Do([&] { Seat()->Update(); });
-  ASSERT_TRUE(Seat()->IsUpToDate());
+  const KIVISpecObject_var shown = PrdFindPublication(ShownPump(), "Seat");
+  ASSERT_TRUE(Seat()->IsUpToDate() && shown->IsUpToDate());
   application.Do([&] {
     KIVIAProduct_var component;
     Must(KIVIAProducts_var(pump.Root())
              ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")), KIVIAProduct_var(stud.Root()),
                               0, component.Out()));
   });
-  EXPECT_FALSE(Seat()->IsUpToDate());
+  EXPECT_FALSE(Seat()->IsUpToDate() || shown->IsUpToDate());
   pump.Undo();
-  EXPECT_TRUE(Seat()->IsUpToDate());
+  EXPECT_TRUE(Seat()->IsUpToDate() && shown->IsUpToDate());
 }
 
 TEST_F(Impacts, APublicationIsOutOfDateWhileTheComponentThatItPointsAtIsGone) {
