@@ -285,17 +285,16 @@ TEST_F(Impacts, APublishedParameterIsFollowedInTheReplacementOfItsComponent) {
 TEST_F(Impacts, APublicationIsOutOfDateWithAnotherPartThoughThatWasMadeInTheSameSecond) {
   const PublishingPart stud("Stud");
   application.Do([&] { Seat()->Update(); });
-  const KIVISpecObject_var shown = PrdFindPublication(ShownPump(), "Seat");
-  ASSERT_TRUE(Seat()->IsUpToDate() && shown->IsUpToDate());
+  ASSERT_TRUE(Seat()->IsUpToDate());
   application.Do([&] {
     KIVIAProduct_var component;
     Must(KIVIAProducts_var(pump.Root())
              ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")), KIVIAProduct_var(stud.Root()),
                               0, component.Out()));
   });
-  EXPECT_FALSE(Seat()->IsUpToDate() || shown->IsUpToDate());
+  EXPECT_FALSE(Seat()->IsUpToDate());
   pump.Undo();
-  EXPECT_TRUE(Seat()->IsUpToDate() && shown->IsUpToDate());
+  EXPECT_TRUE(Seat()->IsUpToDate());
 }
 
 TEST_F(Impacts, APublicationIsOutOfDateWhileTheComponentThatItPointsAtIsGone) {

@@ -615,6 +615,20 @@ TEST_F(Publishing, IsOutOfDateWhileTheParameterOfAComponentIsGone) {
   EXPECT_THAT(areUpToDate(), ElementsAre(1, 1));
 }
 
+TEST_F(Publishing, IsOutOfDateAfterAnExchangeAlsoWhereAnAssemblyAboveShowsIt) {
+  const PublishingPart screw("Screw");
+  const KIVISpecObject_var shown = PrdFindPublication(ShownPump(), "Seat");
+  ASSERT_TRUE(Seat()->IsUpToDate() && shown->IsUpToDate());
+  application.Do([&] {
+    KIVIAProduct_var added;
+    Must(KIVIAProducts_var(pump.Root())
+             ->ReplaceProduct(KIVIAProduct_var(pump.Find("Bolt.1")), KIVIAProduct_var(screw.Root()),
+                              0, added.Out()));
+  });
+  EXPECT_FALSE(Seat()->IsUpToDate());
+  EXPECT_FALSE(shown->IsUpToDate());
+}
+
 TEST_F(Publishing, AnAssemblyAboveKnowsWhatItHasSeenWhateverVersionOfTheFileBelowIsThere) {
   const auto link = [&] {
     return KIVISpecObject_var(line.Container()->ListMembersHere("KIVIPrdLink")[1]);
