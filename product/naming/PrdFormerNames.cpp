@@ -188,7 +188,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
         KIVSessionState<NamesToStore>().references.insert(GetImpl()).second;
     if (isFirstSinceSave) ForgetWithoutUndo();
 
-    const auto present = m_present.try_emplace(object, before).first;
+    const auto [present, isFirst] = m_present.try_emplace(object, before);
+    if (isFirst) TakeStoredNames(object, before);
     if (!present->second.IsEmpty()) {
       Holder& left = HolderOf(present->second);
       if (left.object != object && !before.IsEmpty()) {
@@ -312,6 +313,17 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return holders[read.holder - 1];
   }
 
+  /// Notes that paths have written the object by these names, too. The next save stores what they
+  /// lead to, and an undo after it can give that name to another object.
+  void TakeStoredNames(const KIVBaseUnknown_var& object, const KIVUnicodeString& present) {
+    if (Stored().empty()) return;
+    const auto [first, last] = m_storedFor.equal_range(present);
+    for (auto former = first; former != last; ++former) {
+      Holder& holder = HolderOf(former->second);
+      if (!holder.object) holder = {.object = object, .isSaved = true, .hasLeft = true};
+    }
+  }
+
   void Forget() {
     m_holders.clear();
     m_present.clear();
@@ -327,6 +339,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     const std::uint64_t changes = KIVSpecCountChanges(kPrdKeys.ASMPRODUCT_Renames);
     if (std::exchange(m_changesRead, changes) == changes) return m_stored;
     m_stored.clear();
+    m_storedFor.clear();
     const KIVUnicodeString text =
         KIVISpecAttrAccess_var(this)->GetString(kPrdKeys.ASMPRODUCT_Renames);
     std::u16string_view rest = text.View();
@@ -338,7 +351,9 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     };
     while (!rest.empty()) {
       const KIVUnicodeString former = take();
-      m_stored[former] = take();
+      const KIVUnicodeString saved = take();
+      m_stored[former] = saved;
+      m_storedFor.emplace(saved, former);
     }
     return m_stored;
   }
@@ -348,6 +363,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   /// How paths write each of them today.
   std::unordered_map<KIVBaseUnknown_var, KIVUnicodeString> m_present;
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.
+  std::unordered_multimap<KIVUnicodeString, KIVUnicodeString> m_storedFor;  ///< The other way.
   std::uint64_t m_changesRead = ~std::uint64_t();
   bool m_isKnown = false;
 };

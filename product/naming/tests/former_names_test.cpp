@@ -264,6 +264,27 @@ TEST_F(FormerNames, MeanARemovedObjectAgainWhenAnUndoBringsItBack) {
   EXPECT_EQ(FindTargets(line), "D D C B ");
 }
 
+TEST_F(FormerNames, OfEarlierSavesStayApartWhenAnUndoGivesASavedNameToAnother) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  for (const char* const path : {"Pump.1/A", "Pump.1/B"}) {
+    Must(NewLink(line)->SetProductValue(line.Find(path)));
+  }
+  line.Save(folder);
+  const KIVUnicodeString files[] = {pump.Path(), line.Path()};
+  CloseAllDocuments();
+  Rename(TestAssembly::Open(files[0]), {{"A", "C"}});
+  pump.Reopen(folder);
+  Rename(pump, {{"B", "D"}});
+  application.Do([&] { TestAssembly::Remove(pump.Find("D")); });
+  Rename(pump, {{"C", "D"}});
+  pump.Save(folder);
+  pump.Undo(), pump.Undo();
+  pump.Save(folder);
+  (void)TestAssembly::Open(files[1]);
+  EXPECT_EQ(FindTargets(line), "C D ");
+}
+
 TEST_F(FormerNames, AreKnownAboveAlsoWhenTheirAssemblyHasMovedIntoANewDocument) {
   const TestAssembly line("Line"), hall("Hall");
   const KIVIProduct_var cell = line.Add(line.Root(), "Cell")->GetReferenceProduct();
