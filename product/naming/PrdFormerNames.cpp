@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 #include <set>
-#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -157,22 +156,20 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     if (present != m_present.end() && WithoutNumber(present->second) == name) {
       return present->second;
     }
-    const auto left = HoldersFrom(former);
-    const bool formerIsSaved = left.empty() || !left[0].object || left[0].isSaved;
-    const auto known = m_holders.find(name);
-    const std::vector<Holder> none;
-    const std::vector<Holder>& holders = known == m_holders.end() ? none : known->second;
+    const Holder left = Noted(former);
+    const bool formerIsSaved = !left.object || left.isSaved;
+    const Holders& holders = HoldersOf(name);
     // It has had the name before, or takes the place of one that is gone.
-    const auto own = std::ranges::find_if(holders, [&](const Holder& had) {
+    const auto own = std::ranges::find_if(holders, [&](const auto& each) {
+      const Holder& had = each.second;
       return had.object && (had.object == object || !had.hasLeft);
     });
-    if (own != holders.end()) return Spelled(name, own - holders.begin() + 1);
+    if (own != holders.end()) return Spelled(name, own->first);
     for (std::size_t number = 1;; ++number) {
-      // No undo gives another object its name back and leaves a new one there.
-      const bool isTaken = number <= holders.size() && holders[number - 1].hasLeft &&
-                           (holders[number - 1].isSaved || (object && !isNew));
-      if (isTaken) continue;
       const KIVUnicodeString spelled = Spelled(name, number);
+      const Holder had = Noted(spelled);
+      // No undo gives another object its name back and leaves a new one there.
+      if (had.hasLeft && (had.isSaved || (object && !isNew))) continue;
       const KIVUnicodeString found = Follow(spelled);
       if (found == former && formerIsSaved) return spelled;  // it had the name before that save
       if (WithoutNumber(found) == name) return found;
@@ -221,23 +218,20 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
     KIVUnicodeString present = spelled;
     // An undo can have given the stored name back to another object.
-    const auto noted = HoldersFrom(spelled);
-    if (noted.empty() || !noted[0].object || !noted[0].isSaved) {
+    const Holder noted = Noted(spelled);
+    if (!noted.object || !noted.isSaved) {
       const auto former = Stored().find(spelled);
       if (former != Stored().end()) present = former->second;
     }
     KIVBaseUnknown_var object;
     // An object may have been cut and pasted, and the pasted one renamed again.
     for (std::size_t hops = 0; hops < m_present.size(); ++hops) {
-      const auto had = HoldersFrom(present);
-      if (had.empty() || !had[0].object || had[0].object == object) break;
+      const Holder had = Noted(present);
+      if (!had.object || had.object == object) break;
       // An undo can have written a name that no file has seen. Another object that has it is
       // written with a number.
-      const bool isFollowed = had[0].isSaved || std::ranges::any_of(had, [](const Holder& later) {
-                                return later.object && !later.hasLeft;
-                              });
-      if (!isFollowed) break;
-      object = had[0].object;
+      if (!had.isSaved && !IsUsedFrom(present)) break;
+      object = had.object;
       present = m_present.at(object);
       if (!object->IsNull()) break;
     }
@@ -250,8 +244,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     for (auto& [name, holders] : m_holders) {
       // What is written with a number keeps it as long as the file tells who had the name before.
       bool isNumbered = false;
-      for (std::size_t number = holders.size(); number > 0; --number) {
-        Holder& had = holders[number - 1];
+      for (auto each = holders.rbegin(); each != holders.rend(); ++each) {
+        auto& [number, had] = *each;
         had.isSaved |= isNumbered;
         isNumbered |= had.object && !had.hasLeft;
         if (had.hasLeft && had.isSaved) names.push_back(Spelled(name, number));
@@ -298,19 +292,34 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     bool hasLeft = false;       ///< Whether it has another name today.
   };
 
-  /// The holder that is written so, and the later ones of that name. Empty when none is noted.
-  std::span<const Holder> HoldersFrom(const KIVUnicodeString& spelled) const {
+  /// Those that had the same name, by their numbers. A damaged file can have high numbers alone.
+  using Holders = std::map<std::size_t, Holder>;
+
+  const Holders& HoldersOf(const KIVUnicodeString& name) const {
+    static const Holders none;
+    const auto known = m_holders.find(name);
+    return known == m_holders.end() ? none : known->second;
+  }
+
+  /// Who is written so. It has no object when nobody is noted.
+  Holder Noted(const KIVUnicodeString& spelled) const {
     const NumberedName read = Read(spelled);
-    const auto known = m_holders.find(read.name);
-    if (known == m_holders.end() || known->second.size() < read.holder) return {};
-    return std::span(known->second).subspan(read.holder - 1);
+    const Holders& holders = HoldersOf(read.name);
+    const auto holder = holders.find(read.holder);
+    return holder == holders.end() ? Holder() : holder->second;
+  }
+
+  /// Whether an object is written so today, or with a higher number.
+  bool IsUsedFrom(const KIVUnicodeString& spelled) const {
+    const NumberedName read = Read(spelled);
+    const Holders& holders = HoldersOf(read.name);
+    return std::any_of(holders.lower_bound(read.holder), holders.end(),
+                       [](const auto& each) { return each.second.object && !each.second.hasLeft; });
   }
 
   Holder& HolderOf(const KIVUnicodeString& spelled) {
     const NumberedName read = Read(spelled);
-    std::vector<Holder>& holders = m_holders[read.name];
-    if (holders.size() < read.holder) holders.resize(read.holder);
-    return holders[read.holder - 1];
+    return m_holders[read.name][read.holder];
   }
 
   /// Notes that paths have written the object by these names, too. The next save stores what they
@@ -358,8 +367,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     return m_stored;
   }
 
-  /// All that had a name, in the order of their numbers.
-  std::unordered_map<KIVUnicodeString, std::vector<Holder>> m_holders;
+  std::unordered_map<KIVUnicodeString, Holders> m_holders;  ///< All that had a name.
   /// How paths write each of them today.
   std::unordered_map<KIVBaseUnknown_var, KIVUnicodeString> m_present;
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -90,6 +92,22 @@ TEST_F(FormerNames, ThatNoFileHasSeenTakeNoRoomInOne) {
   });
   Rename(pump, {{"New", "D"}});
   EXPECT_EQ(Stored(), "Components:A!Components:C!Components:B!Components:D!");
+}
+
+TEST_F(FormerNames, WithHighNumbersInADamagedFileTakeNoMemory) {
+  const auto megabytes = [] {
+    std::size_t mapped = 0, pages = 0;
+    std::ifstream("/proc/self/statm") >> mapped >> pages;
+    return pages / 256;
+  };
+  KIVUnicodeString renames;
+  for (const char* const name : {"C", "D", "E", "F", "G", "H", "I", "J"}) {
+    renames += KIVUnicodeString("Components:") + name + "\u241F999999!Components:A!";
+  }
+  Must(KIVISpecAttrAccess_var(pump.Root())->SetString(kPrdKeys.ASMPRODUCT_Renames, renames));
+  const std::size_t before = megabytes();
+  Rename(pump, {{"A", "Z"}});
+  EXPECT_LT(megabytes(), before + 50);
 }
 
 TEST_F(FormerNames, AreForgottenWithTheUndo) {
