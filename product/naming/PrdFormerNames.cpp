@@ -92,6 +92,14 @@ KIVUnicodeString Spelled(const KIVUnicodeString& name, std::size_t holder) {
   return name + KIVUnicodeString({&kNumberSign, 1}) + std::to_string(holder).c_str();
 }
 
+/// An object that has, or had, a name.
+struct Holder {
+  KIVBaseUnknown_var object;  ///< Empty when only the stored names tell who it was, if anybody.
+  std::uint64_t step = 0;     ///< The step that gave it the name; 0: an earlier one.
+  bool isSaved = false;       ///< Whether closed documents may know it by this name.
+  bool hasLeft = false;       ///< Whether it has another name today.
+};
+
 }  // namespace
 
 KIV_INTERFACE(KIVIPrdFormerNames, "")
@@ -106,8 +114,9 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   virtual void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
                     const KIVUnicodeString& now, std::uint64_t step) = 0;
   /// An undo brings back a removed object, which paths wrote so. Another one can have had the name
-  /// meanwhile.
-  virtual void GiveBack(const KIVBaseUnknown_var& object, const KIVUnicodeString& spelled) = 0;
+  /// meanwhile. Answers what was noted of that one, which a redo passes to TakeAgain.
+  virtual Holder GiveBack(const KIVBaseUnknown_var& object, const KIVUnicodeString& spelled) = 0;
+  virtual void TakeAgain(const Holder& other, const KIVUnicodeString& spelled) = 0;
   /// A path uses `spelled` for an object. Answers how paths write the same object today.
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
   /// All names that paths can have for objects that are called otherwise today.
@@ -207,12 +216,18 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     holder.hasLeft = false;
   }
 
-  void GiveBack(const KIVBaseUnknown_var& object, const KIVUnicodeString& spelled) override {
+  Holder GiveBack(const KIVBaseUnknown_var& object, const KIVUnicodeString& spelled) override {
     Holder& holder = HolderOf(spelled);
-    if (!holder.hasLeft || holder.object == object) return;
+    if (!holder.hasLeft || holder.object == object) return {};
     KIVSessionState<NamesToStore>().references.insert(GetImpl());
-    holder = {.object = object, .isSaved = true};
     m_present[object] = spelled;
+    return std::exchange(holder, {.object = object, .isSaved = true});
+  }
+
+  void TakeAgain(const Holder& other, const KIVUnicodeString& spelled) override {
+    if (!m_present.contains(other.object)) return;  // forgotten since
+    KIVSessionState<NamesToStore>().references.insert(GetImpl());
+    HolderOf(spelled) = other;
   }
 
   KIVUnicodeString Follow(const KIVUnicodeString& spelled) override {
@@ -283,14 +298,6 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
  private:
   using Keys = std::unordered_map<KIVUnicodeString, KIVUnicodeString>;
-
-  /// An object that has, or had, a name.
-  struct Holder {
-    KIVBaseUnknown_var object;  ///< Empty when only the stored names tell who it was, if anybody.
-    std::uint64_t step = 0;     ///< The step that gave it the name; 0: an earlier one.
-    bool isSaved = false;       ///< Whether closed documents may know it by this name.
-    bool hasLeft = false;       ///< Whether it has another name today.
-  };
 
   /// Those that had the same name, by their numbers. A damaged file can have high numbers alone.
   using Holders = std::map<std::size_t, Holder>;
@@ -545,16 +552,20 @@ class NameOfRemoved final : public KIVSpecModification {
                 const KIVUnicodeString& spelled)
       : m_reference(reference), m_object(object), m_spelled(spelled) {}
 
-  void mRedo(int, KIVSetSpec&) override {}
+  void mRedo(int, KIVSetSpec&) override {
+    const auto names = KIVIPrdFormerNames_var::Existing(m_reference);
+    if (names && m_other.object) names->TakeAgain(m_other, m_spelled);
+  }
   void mRefuse(KIVSetSpec&) override {
     const auto names = KIVIPrdFormerNames_var::Existing(m_reference);
-    if (names) names->GiveBack(m_object, m_spelled);
+    if (names) m_other = names->GiveBack(m_object, m_spelled);
   }
 
  private:
   const KIVIProduct_var m_reference;
   const KIVBaseUnknown_var m_object;
   const KIVUnicodeString m_spelled;
+  Holder m_other;  ///< Who had the name until the latest undo.
 };
 
 }  // namespace

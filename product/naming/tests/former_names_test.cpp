@@ -282,6 +282,20 @@ TEST_F(FormerNames, MeanARemovedObjectAgainWhenAnUndoBringsItBack) {
   EXPECT_EQ(FindTargets(line), "D D C B ");
 }
 
+TEST_F(FormerNames, LeadToTheNextOwnerAlsoWhenARemovalIsUndoneAndRedone) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  application.Do([&] { TestAssembly::Remove(pump.Find("A")); });
+  Rename(pump, {{"B", "A"}});
+  Must(NewLink(line)->SetProductValue(line.Find("Pump.1/A")));
+  line.Save(folder);
+  Must(KIVDocumentServices::Remove(line.Document()));
+  pump.Undo(), pump.Undo();
+  pump.Redo();
+  (void)TestAssembly::Open(folder.File("Line.KIVProduct"));
+  EXPECT_EQ(FindTargets(line), "B ");
+}
+
 TEST_F(FormerNames, OfEarlierSavesStayApartWhenAnUndoGivesASavedNameToAnother) {
   const TestAssembly line("Line");
   line.Add(line.Root(), pump);
