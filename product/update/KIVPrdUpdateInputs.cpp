@@ -40,6 +40,13 @@ bool IsSoft(const KIVIProduct_var& product) {
   return movable && movable->IsSoft();
 }
 
+/// Whether the component shows the state of a stored one.
+bool IsCopyInRigidAssembly(const KIVIProduct_var& component) {
+  if (!KIVSpecCopies::IsCopy(KIVISpecObject_var(component))) return false;
+  const KIVIProduct_var father = component->GetFatherProduct();
+  return father && !IsSoft(father);
+}
+
 /// Appends the shapes that can be reached now. Answers how many the representation has, at least 1.
 int ListShapes(const KIVIPrdRepresentation_var& representation,
                KIVListValKIVBaseUnknown_var& shapes) {
@@ -69,11 +76,15 @@ void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
     if (!m_isFollowing && FindsReference()) FollowItsRef(m_reference->IsUpToDate());
   } else if (m_reference) {
     const KIVISpecObject_var feature(this);
-    const bool hasSeenAll = KIVPrdLightUpdate::IsItselfUpToDate(feature);
-    feature->RemoveINObject(m_reference);
-    if (std::exchange(m_isFollowing, false)) {
-      m_lastSeenStamp = hasSeenAll ? m_reference->GetUpdateStamp() : 0;
+    const auto isUpToDate = KIVPrdLightUpdate::IsItselfUpToDate;
+    if (m_isFollowing && !(isUpToDate(m_reference) && isUpToDate(feature)) &&
+        !IsCopyInRigidAssembly(feature)) {
+      // Without the link, nothing but a mark tells that the instance waits for an update.
+      const KIVSpecUpkeepScope noUndoStep;
+      KIVSpecMarkAsFound(feature, false);
     }
+    feature->RemoveINObject(m_reference);
+    if (std::exchange(m_isFollowing, false)) m_lastSeenStamp = m_reference->GetUpdateStamp();
   }
 }
 

@@ -10,7 +10,6 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
-#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/representation/KIVTransientModelServices.h"
 #include "platform/system/KIVHashTable.h"
@@ -22,7 +21,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdWalks.h"
-#include "product/update/KIVPrdLightUpdate.h"
 
 namespace {
 
@@ -159,20 +157,11 @@ HRESULT KIVPrdUpdateServices::InitUpdateLinks(const KIVIProduct_var& product) {
 HRESULT KIVPrdUpdateServices::RemoveUpdateLinks(const KIVIProduct_var& product) {
   if (!product) return E_POINTER;
   const KIVNoLoadScope noLoad;
-  const KIVSpecUpkeepScope noUndoStep;
   HRESULT result = E_UNEXPECTED;
   for (const KIVIProduct_var& instance :
        LinkCollector::Collect(product, LinkCollector::kToUnlink)) {
-    const KIVIProduct_var reference = instance->GetReferenceProduct();
-    if (!reference) continue;
+    if (!instance->GetReferenceProduct()) continue;
     if (const auto inputs = KIVAsmPartUpdtCalls_var::Existing(instance)) {
-      bool follows = false;
-      inputs->GetFollowingItsRef(follows);
-      const auto isUpToDate = KIVPrdLightUpdate::IsItselfUpToDate;
-      // Without the link, nothing but a mark tells that the instance waits for an update.
-      if (follows && !(isUpToDate(reference) && isUpToDate(instance))) {
-        KIVSpecMarkAsFound(KIVISpecObject_var(instance), false);
-      }
       inputs->SetFollowingItsRef(false);
     }
     result = S_OK;

@@ -649,15 +649,32 @@ TEST(ProductUpdate, AComponentFirstAskedWhileItsPartIsOutOfDateStaysSoUntilItsOw
   EXPECT_TRUE(IsUpToDate(shown) && IsUpToDate(stored));
 }
 
-TEST(ProductUpdate, AComponentThatIsSwitchedOffAndOnStillMissesTheUpdateOfItsPart) {
+TEST(ProductUpdate, AComponentThatIsSwitchedOffMissesTheUpdateOfItsPartUntilItsOwn) {
+  for (const bool isUpdatedWhileOff : {false, true}) {
+    const Line f;
+    const KIVISpecObject_var instance = f.pump.Find("Bolt.1");
+    f.shape->SetUpToDate(0);
+    EXPECT_FALSE(IsUpToDate(instance)) << "first asked now";
+    Update(f.bolt.Root());
+    Must(KIVIPrdGhost_var(instance)->Deactivate());
+    EXPECT_FALSE(IsUpToDate(instance));
+    if (isUpdatedWhileOff) Update(instance);
+    Must(KIVIPrdGhost_var(instance)->Activate());
+    EXPECT_EQ(IsUpToDate(instance), isUpdatedWhileOff);
+  }
+}
+
+TEST(ProductUpdate, APartOfAnAssemblyThatIsRigidAgainShowsTheStateOfTheStoredOne) {
   const Line f;
-  const KIVISpecObject_var instance = f.pump.Find("Bolt.1");
+  const KIVIBlockMovable_var pump = f.line.Find("Pump.1");
+  pump->MakeSoftAssembly(nullptr);
+  const KIVISpecObject_var part = f.line.Find("Pump.1/Bolt.1");
+  EXPECT_TRUE(IsUpToDate(f.pump.Find("Bolt.1")) && IsUpToDate(part));
   f.shape->SetUpToDate(0);
-  EXPECT_FALSE(IsUpToDate(instance)) << "first asked now";
-  Update(f.bolt.Root());
-  Must(KIVIPrdGhost_var(instance)->Deactivate());
-  Must(KIVIPrdGhost_var(instance)->Activate());
-  EXPECT_FALSE(IsUpToDate(instance));
+  Update(f.pump.Root());
+  EXPECT_FALSE(IsUpToDate(part));
+  pump->MakeRigidAssembly(nullptr);
+  EXPECT_TRUE(IsUpToDate(part));
 }
 
 TEST(ProductUpdate, APartOfAFlexibleAssemblyMissesAnUpdateThatIsUndone) {
