@@ -34,6 +34,7 @@
 #include "product/model/PrdBelongings.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/PrdFormerNames.h"
+#include "product/pointing/PrdSeenStamps.h"
 
 namespace {
 
@@ -240,6 +241,7 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
   // the new references are shown before it.
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
     if (!copy || !IsStored(copy)) return;
+    PrdStamp::NoteCopy(source, copy);
     KIVSpecReaim(copy, [&](KIVISpecObject* target) -> KIVISpecObject_var {
       return associations.IsAssociatedTo(target);
     });

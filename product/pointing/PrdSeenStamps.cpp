@@ -5,6 +5,8 @@
 
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
+#include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/system/KIVTime.h"
 #include "product/interfaces/KIVIProduct.h"
@@ -13,7 +15,7 @@ namespace {
 
 // The attributes are found by name: each type of feature has its own keys for them.
 const KIVUnicodeString kTimes = "_ModifiersTS", kWhose = "_ModifiersOf";
-const KIVUnicodeString kExchange = "_ExchangeTime";
+const KIVUnicodeString kNumber = "_Whose";
 
 /// "_ModifiersOf" ends with this number of the times to which it belongs.
 int SumOf(const KIVRawCollint& times) {
@@ -28,10 +30,9 @@ HRESULT Store(const KIVISpecObject_var& feature, const KIVUnicodeString& name,
   return values->SetIntegerList(values->GetAttrKey(name), &numbers);
 }
 
-unsigned ExchangeOf(const KIVBaseUnknown* feature) {
-  KIVRawCollint times;
-  (void)KIVSpecStructure::ReadIntegers(feature, kExchange, times);
-  return times.IsEmpty() ? 0 : times[1];
+void SetNumber(const KIVISpecObject_var& feature, int number) {
+  const KIVISpecAttrAccess_var values(feature);
+  (void)values->SetInteger(values->GetAttrKey(kNumber), number);
 }
 
 }  // namespace
@@ -40,19 +41,33 @@ PrdStamp PrdStamp::OfUpdate(const KIVISpecObject_var& feature) {
   return {feature->GetUpdateStamp(), NumberOf(feature)};
 }
 
-int PrdStamp::NumberOf(const KIVBaseUnknown* feature) { return int(1 + ExchangeOf(feature)); }
+int PrdStamp::NumberOf(const KIVBaseUnknown* feature) {
+  KIVRawCollint number;
+  const bool hasNumber = KIVSpecStructure::ReadIntegers(feature, kNumber, number) &&
+                         KIVISpecObject_var(feature)->GetFather();
+  if (!hasNumber) return 1;
+  return number.IsEmpty() ? int(KIVSpecObjServices::GetBirth(feature)) : number[1];
+}
 
-unsigned PrdStamp::ExchangesBetween(KIVIProduct_var product, const KIVIProduct_var& top) {
+unsigned PrdStamp::NumberBetween(KIVIProduct_var product, const KIVIProduct_var& top) {
   unsigned sum = 0;
   for (; product && product != top; product = product->GetFatherProduct()) {
-    sum += ExchangeOf(product);
+    sum += unsigned(NumberOf(product));
   }
   return sum;
 }
 
-HRESULT PrdStamp::NoteExchange(const KIVISpecObject_var& successor) {
-  const KIVISpecAttrAccess_var values(successor);
-  return values->SetInteger(values->GetAttrKey(kExchange), int(KIVTime().GetTimeInSeconds()));
+void PrdStamp::NoteCopy(const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
+  // What an assembly shows of one below has the number that it has there, also after an exchange.
+  if (KIVSpecCopies::IsCopy(copy)) return;
+  const int number = NumberOf(source);
+  if (number != 1) SetNumber(copy, number);
+}
+
+void PrdStamp::NoteExchange(const KIVISpecObject_var& successor, const KIVISpecObject_var& former) {
+  // A program may exchange a part several times in a second.
+  const auto now = unsigned(KIVTime().GetTimeInSeconds());
+  SetNumber(successor, int(unsigned(NumberOf(former)) * 31 + now));
 }
 
 PrdSeenStamps PrdSeenStamps::Of(const KIVBaseUnknown* feature) {

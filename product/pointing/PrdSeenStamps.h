@@ -9,21 +9,21 @@ KIV_DECLARE(KIVISpecObject)
 
 /// When something has changed, and whose change that is. One update gives all parts of a machine
 /// the same time, the second in which it runs, and an import does so with their places. So only
-/// `whose` tells a part from another one that has taken its place. It comes from the component in
-/// which that was done: identifiers do not serve, for two screws of a catalog may have been made
-/// from one file, and a copy that is pasted as new has others but is as up to date as before.
+/// `whose` tells a part from another one that has taken its place or its name.
 struct PrdStamp {
   static constexpr int kUnknown = -1;
 
   /// The latest update of the feature.
   static PrdStamp OfUpdate(const KIVISpecObject_var& feature);
-  /// For `whose`: 1, or another number for a component that has taken the place of one.
+  /// For `whose`: each component and publication has a number of its own. Others have 1.
   static int NumberOf(const KIVBaseUnknown* feature);
-  /// Changes with each exchange of `product` or of a product between it and `top`. For what lies in
+  /// Made of the numbers of `product` and of the products between it and `top`. For what lies in
   /// the product: add it to `whose`.
-  static unsigned ExchangesBetween(KIVIProduct_var product, const KIVIProduct_var& top);
-  /// Call this for a component that takes the place of another.
-  static HRESULT NoteExchange(const KIVISpecObject_var& successor);
+  static unsigned NumberBetween(KIVIProduct_var product, const KIVIProduct_var& top);
+  /// Gives the copy the number of its source: what is pasted as new is as up to date as before.
+  static void NoteCopy(const KIVISpecObject_var& source, const KIVISpecObject_var& copy);
+  /// Call this for a component that takes the place of `former`, or gets another reference itself.
+  static void NoteExchange(const KIVISpecObject_var& successor, const KIVISpecObject_var& former);
 
   /// An unknown `whose` fits any.
   bool IsOf(int number) const { return whose == number || whose == 0 || number == 0; }
