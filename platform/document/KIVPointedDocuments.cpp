@@ -334,6 +334,8 @@ KIVPointedDocument& KIVPointedDocuments::AddStored(KIVDocumentName name,
   if (nearPath != name.path && !HasLeftBehind(folder, KIVToPath(near), KIVToPath(name.path))) {
     entry.m_nearPath = nearPath;
     if (entry.Locate()) return entry;
+    // Nobody has been told yet: whoever needs the document looks for it once more, and tells.
+    entry.m_search = KIVPointedDocument::Search::NotTried;
   }
   KIVDocument* const open = name.InSession();
   open ? entry.Bind(*open) : entry.Wait();
