@@ -25,14 +25,23 @@ Feature* FindElementFor(const Feature& copy) {
   return !shown || shown == &copy ? element : nullptr;
 }
 
+/// Whether `origin` stands for an element that was not loaded when the copy, or one that it is a
+/// copy of, was made. Each load finds that element again.
+bool IsUnknown(KIVFeatureId origin, const Feature& copy) {
+  const Feature* each = &copy;
+  while (each && each->isCopy && each->id != origin) each = each->reference;
+  return each && each->isCopy;
+}
+
 void SetOrigin(Feature& copy, KIVFeatureId origin) {
   if (copy.Origin() == origin) return;
+  const bool isFoundAgain = IsUnknown(copy.Origin(), copy) || IsUnknown(origin, copy);
   copy.father->copies.Erase(copy);
   copy.SetOrigin(origin);
   copy.father->copies.Insert(copy);
   NoteChanged(copy);
   KIVFeatureHost* const host = StoreOf(copy)->host;
-  if (host && copy.isStored) host->MarkOutdatedByLoad();
+  if (host && copy.isStored && !isFoundAgain) host->MarkOutdatedByLoad();
   SpreadOrigin(copy);
 }
 

@@ -634,6 +634,21 @@ TEST_F(Loading, TheFirstMoveOfAComponentIsKeptAlthoughItsPartIsNotLoaded) {
             "  Motor.1 at 0 0 7\n");
 }
 
+TEST_F(Loading, ALookAtAPartThatWasMovedWhileOnlyShownEditsNoAssembly) {
+  TestApplication application;
+  OpenWithCache();
+  application.Do([&] {
+    Place(pump.Find("Seal.1"), 0, 0, 3);
+    KIVIBlockMovable_var(line.Find("Pump.2"))->MakeSoftAssembly(nullptr);
+    Place(line.Find("Pump.2/Seal.1"), 0, 0, 7);
+  });
+  line.Reopen(folder);
+  EXPECT_THAT(LoadedParts(), IsEmpty());
+  KIVDocument* opened = nullptr;
+  Must(KIVDocumentServices::Open(folder.File("Seal.KIVPart"), opened));
+  EXPECT_FALSE(line.Document()->GetDirty() || pump.Document()->GetDirty());
+}
+
 TEST_F(Loading, AWarmStartUnloadsWhatTheCrashedSessionHadUnloaded) {
   const KIVUnicodeString file = line.Path(), log = folder.File("log");
   ASSERT_TRUE(InNewProcess([&] {
