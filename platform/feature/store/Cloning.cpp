@@ -639,8 +639,9 @@ struct KIVSpecSuccession::State {
     const Feature* const present = pointer->target;
     const bool isAnother = present && StoreOf(*present) && present != entry.former;
     // A link to a feature that was cut waits for it, as long as nobody has looked behind the link.
-    const bool isLost = present && present->IsStandIn() ? IsLost(*present) : IsDead(present);
-    if (isAnother || !isLost) return;
+    const bool waits = present && present->IsStandIn() && IsLost(*present);
+    // It goes on waiting when the successor has nothing there: else its document would be edited.
+    if (isAnother || !(waits ? entry.target->IsAlive() : IsDead(present))) return;
     (void)SetTarget(*entry.holder, *entry.key, entry.target, entry.index + 1);
   }
 
