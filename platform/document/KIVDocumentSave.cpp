@@ -250,6 +250,17 @@ HRESULT SaveInPlace(KIVDocument& document) {
 /// search for strongly connected components.)
 class SaveFromBelow {
  public:
+  void SaveAll() {
+    m_reached.clear();
+    for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) Save(*document);
+  }
+
+  /// That of the first refusal, with its reason as last error.
+  HRESULT Result() const {
+    return m_reason ? KIVError::KIVSetLastError(m_reason, nullptr, m_result) : m_result;
+  }
+
+ private:
   /// Returns the first place in `m_path` whose document this one uses, also by way of others;
   /// kDecided when it belongs to a ring that is done.
   std::size_t Save(KIVDocument& document) {
@@ -267,12 +278,6 @@ class SaveFromBelow {
     return kDecided;
   }
 
-  /// That of the first refusal, with its reason as last error.
-  HRESULT Result() const {
-    return m_reason ? KIVError::KIVSetLastError(m_reason, nullptr, m_result) : m_result;
-  }
-
- private:
   HRESULT SaveOne(KIVDocument& document) {
     // One without a name gets one when others use it.
     const bool isUsed = !document.IsPointedBy().IsEmpty();
@@ -294,7 +299,8 @@ class SaveFromBelow {
 
   void SaveRing(std::vector<KIVDocument*> ring) {
     bool mayCount = std::ranges::none_of(ring, [&](const KIVDocument* document) {
-      return std::ranges::any_of(document->IsPointingAt(),
+      return m_refused.contains(document) ||
+             std::ranges::any_of(document->IsPointingAt(),
                                  [&](const KIVDocument* used) { return m_refused.contains(used); });
     });
     if (mayCount && ring.size() == 1 && AwaitsUsers(*ring.front())) return;
@@ -349,9 +355,8 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
 HRESULT KIVDocumentServices::SaveAll() {
   const KIVMemoryReserve reserve;
   SaveFromBelow run;
-  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) {
-    run.Save(*document);
-  }
+  run.SaveAll();
+  run.SaveAll();  // an application may have changed a document while one above it was saved
   return run.Result();
 }
 

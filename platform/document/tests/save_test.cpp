@@ -117,6 +117,8 @@ TEST_F(Saving, OfAllBeginsBelowAndLeavesOutWhatUsesARefusedDocument) {
     Observed().calls.clear();
     EXPECT_EQ(LastError(Services::SaveAll()), c.reason);
     EXPECT_EQ(Observed().calls.front(), "save Bolt");
+    EXPECT_LE(std::ranges::count(Observed().calls, "save Pump"), 1)
+        << "a refused one is not asked again";
     KIVListPtrKIVDocument left;
     for (KIVDocument* const each : {line, pump, bolt, other}) {
       if (each->GetDirty()) left.Append(each);
