@@ -16,6 +16,13 @@ bool IsProperty(const Slot& slot) {
 
 const char* NameOf(const Slot& property) { return property.key->name.c_str() + 1; }
 
+/// The marks by which a document knows its root product, and a part. Programs do not find them when
+/// they list, copy or clear what a feature has: a file without its mark cannot be opened.
+bool IsMarkOfRoot(const Slot& property) {
+  return std::strcmp(NameOf(property), "IsRoot") == 0 ||
+         std::strcmp(NameOf(property), "FromKIVPart") == 0;
+}
+
 std::span<const Slot> SlotsOf(const Feature& feature) {
   return feature.IsAlive() ? feature.Slots() : std::span<Slot>();
 }
@@ -92,7 +99,7 @@ class KIVSpecProperties final : public KIVIProperty {
   _SEQUENCE_string get_all_property_names() override {
     _SEQUENCE_string names;
     for (const Slot& slot : Slots()) {
-      if (IsProperty(slot)) names.Append(NameOf(slot));
+      if (IsProperty(slot) && !IsMarkOfRoot(slot)) names.Append(NameOf(slot));
     }
     return names;
   }

@@ -123,10 +123,10 @@ TEST_F(Attributes, AddedOnesReachInstancesButPropertiesDoNot) {
   EXPECT_FALSE(pump1.Key("role"));
 
   const KIVIProperty_var properties(pump.Get());
-  properties->define_property("IsRoot", 1);
-  properties->define_property("IsRoot", "yes");
-  EXPECT_EQ(properties->get_all_properties(), _SEQUENCE_Property({{"IsRoot", "yes"}}));
-  EXPECT_FALSE(KIVIProperty_var(pump1.Get())->is_property_defined("IsRoot"));
+  properties->define_property("Checked", 1);
+  properties->define_property("Checked", "yes");
+  EXPECT_EQ(properties->get_all_properties(), _SEQUENCE_Property({{"Checked", "yes"}}));
+  EXPECT_FALSE(KIVIProperty_var(pump1.Get())->is_property_defined("Checked"));
 }
 
 TEST_F(Attributes, AnInstanceShowsCopiesThenItsOwnElements) {
