@@ -144,8 +144,16 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& connector,
 
 void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUnicodeString& name,
                                     unsigned char withProxy, const KIVIContainer_var& container) {
-  const KIVIConnector_var connector = PrdUnwrapped(given);
+  KIVIConnector_var connector = PrdUnwrapped(given);
   if (!connector || IsNull()) return;
+  const KIVISpecObject_var feature(connector);
+  if (KIVSpecCopies::IsCopy(feature) && !KIVSpecCopies::IsLasting(feature)) {
+    // An assembly below has made it, and may never save it. The part makes another one if need be.
+    const KIVIProduct_var part = PrdGetProductOfConnector(connector);
+    const KIVILinkableObject_var face = connector->GiveReferenceObject();
+    const KIVIConnector_var own = part && face ? part->AddConnector(face, nullptr) : nullptr;
+    if (own) connector = own;
+  }
   KIVIProxyObject_var proxy;
   if (withProxy) (void)KIVPrdProxyServices::GetProxyObjectFromCtor(given, proxy.Out());
 
@@ -218,8 +226,16 @@ void KIVConnectionExt::RemoveConnector(const KIVIConnector_var& given,
   if (!family) return;
   if (!given) {
     RemoveFamily(family);
-  } else if (const KIVIConnector_var connector = PrdUnwrapped(given)) {
+  } else if (KIVIConnector_var connector = PrdUnwrapped(given)) {
+    const int before = family.Size();
     TakeOut(family, connector);
+    if (family.Size() == before && KIVSpecCopies::IsCopy(KIVISpecObject_var(connector))) {
+      // AddConnector has taken another one of the part, on the same face.
+      const KIVIProduct_var part = PrdGetProductOfConnector(connector);
+      const KIVIConnector_var own =
+          part ? part->GetConnector(connector->GiveReferenceObject()) : nullptr;
+      if (own) TakeOut(family, connector = own);
+    }
     if (family.IsEmpty()) RemoveFamily(family);
     if (!connector->Answers<KIVIVirtualConnector>()) LeaveConnector(connector);
   }
