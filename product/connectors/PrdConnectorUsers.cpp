@@ -29,6 +29,26 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
 
 }  // namespace
 
+std::vector<PrdConnectorUsers::Pointer> PrdConnectorUsers::ListPointers(
+    const KIVISpecObject_var& connector) {
+  std::vector<Pointer> pointers;
+  KIVDocument* const document = KIVILinkableObject_var(connector)->GetDocument();
+  for (const KIVISpecObject_var holder :
+       TakeList(KIVISpecAttrAccess_var(connector)->ListPointingObjects(nullptr))) {
+    if (KIVILinkableObject_var(holder)->GetDocument() != document) continue;
+    const KIVISpecAttrAccess_var values(holder);
+    const std::unique_ptr<KIVListValKIVISpecAttrKey_var> keys(values->ListAttrKeys());
+    for (KIVISpecAttrKey* const key : *keys) {
+      const bool isOurs = key == kPrdKeys.PUBLISHING_Pointage ||
+                          key == kPrdKeys.CONNECTORSFAMILY_ToConnectors ||
+                          key == kPrdKeys.PRDCTXINPUT_CntrPtr;
+      const int position = isOurs ? 0 : values->GetPosition(key, connector);
+      if (position > 0) pointers.push_back({PrdLasting(holder), key->GetName(), position});
+    }
+  }
+  return pointers;
+}
+
 PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
   // Ask only the copies of connectors that were made: nothing can point at the others.
   for (const KIVIConnector_var connector :
@@ -40,10 +60,12 @@ PrdConnectorUsers::PrdConnectorUsers(const KIVIProduct_var& product) {
     const auto families = listUsers(kPrdKeys.CONNECTORSFAMILY_ToConnectors);
     const auto inputs = listUsers(kPrdKeys.PRDCTXINPUT_CntrPtr);
     const KIVSpecIdentity identity{KIVISpecObject_var(connector)};
-    const bool isUsed = !publications.IsEmpty() || !families.IsEmpty() || !inputs.IsEmpty();
+    std::vector<Pointer> pointers = ListPointers(connector);
+    const bool isUsed =
+        !publications.IsEmpty() || !families.IsEmpty() || !inputs.IsEmpty() || !pointers.empty();
     if (!isUsed && !identity.IsKnown()) continue;
 
-    Connector users{PrdConnectorTarget(connector), identity, {}, {}, {}};
+    Connector users{PrdConnectorTarget(connector), identity, {}, {}, {}, std::move(pointers)};
     for (const KIVBaseUnknown_var& each : publications) {
       users.publications.emplace_back(KIVIPrdPublication_var(each));
     }
@@ -97,6 +119,12 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
       KIVBaseUnknown_var present;
       if (!input || SUCCEEDED(input->GetObject(present.Out())) || !connect()) continue;
       (void)input->SetObject(heir);  // when refused, the input stays without a target
+    }
+    for (const auto& [each, attribute, position] : lost.pointers) {
+      const KIVISpecAttrAccess_var values(each.Present());
+      KIVISpecAttrKey* const key = values ? values->GetAttrKey(attribute) : nullptr;
+      if (!key || values->GetSpecObject(key, position) || !connect()) continue;
+      (void)values->SetSpecObject(key, heir, position);  // when refused, it stays empty
     }
   }
 }

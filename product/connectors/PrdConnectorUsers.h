@@ -28,12 +28,21 @@ class PrdConnectorUsers {
     int familySize = 0;
     bool hasProxy = false;
   };
+  /// A pointer of an application in the document of the connector. Those in others find the
+  /// connector that gets the identity of the lost one.
+  struct Pointer {
+    PrdLasting<KIVISpecObject> holder;
+    KIVUnicodeString attribute;
+    int position = 0;
+  };
   struct Connector {
     PrdConnectorTarget target;
     KIVSpecIdentity identity;
     std::vector<PrdLasting<KIVIPrdPublication>> publications;
     std::vector<Entry> entries;
     std::vector<PrdLasting<KIVIPrdContextInput>> inputs;
+    std::vector<Pointer> pointers;
   };
+  static std::vector<Pointer> ListPointers(const KIVISpecObject_var& connector);
   std::vector<Connector> m_connectors;
 };
