@@ -1,6 +1,7 @@
 // A constraint solver with one kind of joint: docs/extending.md explains it.
 
 #include <platform/feature/KIVOsmSUHandler.h>
+#include <platform/feature/KIVSpecIterator.h>
 #include <platform/system/KIVSessionState.h>
 #include <product/connectors/PrdConnectors.h>
 #include <product/events/PrdNotifications.h>
@@ -88,6 +89,17 @@ class Solver final : public KIVCommand {
     Subscribe();
   }
 
+  void CheckAllAtTheEnd() {
+    const KIVISpecObject_var kind = KIVOsmSUHandler("OFFSET", "", "Joints.feat").RetrieveSU();
+    const std::unique_ptr<KIVSpecIterator> offsets(KIVSpecListAllInstances(kind));
+    for (KIVBaseUnknown_var each; SUCCEEDED(offsets->Next(each));) {
+      for (const KIVIConnection_var connection :
+           TakeList(KIVISpecAttrAccess_var(each)->ListPointingObjects("KIVIConnection"))) {
+        CheckAtTheEnd(PrdGetProductOfConnection(connection));
+      }
+    }
+  }
+
   Solver() {
     for (const char* event : {"KIVPrdMovedNotification", "KIVPrdUpdateNotification"}) {
       AddCallback(this, KIVPrdGetRootEventDispatcher(), event, &Solver::OnPlace);
@@ -112,6 +124,7 @@ class Solver final : public KIVCommand {
   void OnPlace(const char*, void*, KIVNotification* told, void*, int) {
     const auto product =
         KIVIProduct_var::Adopt(static_cast<const KIVPrdModify*>(told)->GetModifiedProduct());
+    if (!product) return CheckAllAtTheEnd();  // Some component was switched on or off.
     for (auto assembly = product; assembly; assembly = assembly->GetFatherProduct()) {
       CheckAtTheEnd(assembly);
     }
