@@ -132,6 +132,14 @@ void SetNumberAndFileName(const KIVIProduct_var& root, const KIVUnicodeString& p
   if (document->StorageName().IsEmpty()) PrdNameNewDocument(document, root->GetPartNumber());
 }
 
+/// Refuses what AddProduct would raise: only the root of a document can be used in another one.
+HRESULT CheckPlacement(const KIVIProduct_var& father, const KIVIProduct_var& reference) try {
+  PrdCheckPlacement(reference, PrdReferenceDocumentOf(father));
+  return S_OK;
+} catch (const KIVThrownError& refusal) {
+  return KIVError::KIVSetLastError(refusal.Error());
+}
+
 HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& added,
                          KIVIAProduct*& out) {
   if (added) PrdAnnounceOne(father, KIVNew<KIVPrdProductAddedNotification>(father, added));
@@ -150,7 +158,9 @@ void Unlink(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
 
 HRESULT Insert(const KIVIProduct_var& father, const KIVIProduct_var& reference,
                KIVIAProduct*& component) {
-  if (const HRESULT check = CheckInsertion(father, reference); FAILED(check)) {
+  HRESULT check = CheckInsertion(father, reference);
+  if (SUCCEEDED(check)) check = CheckPlacement(father, reference);
+  if (FAILED(check)) {
     const KIVLastErrorScope reason;
     Unlink(father, reference);
     return check;
@@ -398,7 +408,8 @@ HRESULT Replace(const KIVIProduct_var& old, const KIVIProduct_var& reference, bo
   if (const HRESULT check = CheckReplacement(instances, reference); FAILED(check)) return check;
   if (!shapes && old->GetReferenceProduct() != reference) {
     for (const KIVIProduct_var& each : instances) {
-      PrdCheckPlacement(reference, PrdReferenceDocumentOf(each->GetFatherProduct()));
+      const HRESULT check = CheckPlacement(each->GetFatherProduct(), reference);
+      if (FAILED(check)) return check;
     }
   }
 

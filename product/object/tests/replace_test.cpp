@@ -190,7 +190,8 @@ TEST_F(Replacing, LeavesNoComponentToALocalReferenceOfAnotherDocument) {
   plant.Add(plant.Root(), pump);
   const std::string before = plant.Dump();
   application.Do([&] {  // a command may go on after the refusal
-    EXPECT_ANY_THROW((void)Replace(plant.Find("Pump.1"), line.Find("Frame.1"), -1));
+    EXPECT_EQ(ErrorKeyOf(Replace(plant.Find("Pump.1"), line.Find("Frame.1"), -1)),
+              "ProductERR_411159");
   });
   EXPECT_EQ(plant.Dump(), before);
 
