@@ -157,6 +157,8 @@ class KIVConnectionExt final : public KIVIConnection,
   /// was never filled.
   std::unordered_map<KIVISpecObject_var, std::vector<CacheEntry>> m_cache;
   PrdPathPlaces m_places;
+  /// The parts that have given up a public name, or their place, since the last Reconnect.
+  KIVListValKIVBaseUnknown_var m_formerParts;
   int m_foundEnds = 0;  ///< When ListConnectors last listed all families.
   int m_lostEnds = 0;
   bool m_isBroken = false;

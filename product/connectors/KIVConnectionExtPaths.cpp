@@ -22,6 +22,7 @@
 #include "product/interfaces/KIVPrdPrivateServices.h"
 #include "product/model/KIVPrdModelAccess.h"
 #include "product/model/PrdLists.h"
+#include "product/model/PrdQueries.h"
 #include "product/model/PrdRecordForUndo.h"
 #include "product/model/PrdRoots.h"
 #include "product/model/PrdWalks.h"
@@ -438,7 +439,9 @@ void KIVConnectionExt::ChangePubName(const KIVUnicodeString& newName,
 
 // Reconnection
 
-void KIVConnectionExt::WarnOrDelete(KIVBaseUnknown*) {
+void KIVConnectionExt::WarnOrDelete(KIVBaseUnknown* publication) {
+  const KIVISpecObject_var original = PrdReferenceObjectOf(publication);
+  if (original) m_formerParts.Append(original->GetFather());
   KIVGetConnectorEventDispatcher()->AddConnection(GetImpl(), PrdReconnectOrGo, nullptr);
 }
 
@@ -448,6 +451,10 @@ void KIVConnectionExt::Reconnect() {
   // A connection can wait until one publisher publishes several names, but the publisher lists it
   // once.
   std::unordered_set<KIVBaseUnknown_var> answered, stillAwaited;
+  const auto formerParts = std::exchange(m_formerParts, {});
+  const auto isReplaced = [&](const KIVIProduct_var& publisher) {
+    return !formerParts.IsEmpty() && !formerParts.Locate(publisher->GetReferenceProduct());
+  };
 
   for (const PrdConnectorFamily& family : PrdConnectorFamily::ListOf(GetImpl())) {
     for (int position = family.PathCount(); position >= 1; --position) {
@@ -464,9 +471,10 @@ void KIVConnectionExt::Reconnect() {
         if (const KIVIPublicationImpacts_var next{publication}; next && isUser) next->Reconnect();
       } else if (isWaiting) {
         stillAwaited.insert(target.publisher);
-      } else if (StandsElsewhere(target.publisher, self) && !IsReleased(target, GetImpl())) {
-        // Keep the path: the part that published this name was replaced in another document. If the
-        // user never saves that, the next open finds the name again.
+      } else if ((isReplaced(target.publisher) || StandsElsewhere(target.publisher, self)) &&
+                 !IsReleased(target, GetImpl())) {
+        // Keep the path: the next part in this place may have the name again. And if the user never
+        // saves what was done in another document, the next open finds the name there.
         Register(target);
       } else if (family.OwnsPaths()) {
         RemovePath(family, position);

@@ -236,6 +236,35 @@ TEST_F(Connection, ReconnectJudgesEachPathByItself) {
   EXPECT_THAT(PathsOf(connection), ElementsAre("Housing.1!Seat", "Cover.1!Rim", "Nobody.1!Rim"));
 }
 
+TEST_F(Connection, WaitsForTheNextPartWithTheNameWhenOneLacksIt) {
+  Publish(housingPart, housingBox, "Seat");
+  connection->AddConnector(On(housing, housingBox), "First");
+  const auto exchangeFor = [&](const KIVIProduct_var& part) {
+    const KIVIAProduct_var component = pump.Find("Housing.1"), reference = part;
+    KIVIAProduct_var successor;
+    Must(KIVIAProducts_var(pump.Root())->ReplaceProduct(component, reference, 0, successor.Out()));
+  };
+  const auto adaptTo = [&](const KIVIProduct_var& part) {
+    KIVIProduct_var component = pump.Find("Housing.1");
+    ASSERT_TRUE(pump.Root()->ReplaceProduct(component, part, component));
+  };
+  const std::function<void(const KIVIProduct_var&)> replacements[] = {adaptTo, exchangeFor};
+  for (const auto& replaceBy : replacements) {
+    application.Do([&] { replaceBy(coverPart.Root()); });
+    EXPECT_THAT(Joined(connection), IsEmpty());
+    EXPECT_FALSE(KIVISpecObject_var(connection)->IsUpToDate());
+    constraint->Take();
+    application.Do([&] { replaceBy(housingPart.Root()); });
+    EXPECT_THAT(Joined(connection), ElementsAre("Housing.1"));
+  }
+  EXPECT_THAT(constraint->Take(), ElementsAre("changed"));
+
+  const KIVIPrdObjectPublisher_var publisher(housingPart.Root());
+  application.Do([&] { ASSERT_EQ(publisher->Unpublish("Seat"), 1); });
+  Publish(housingPart, housingBox, "Seat");
+  EXPECT_THAT(Joined(connection), IsEmpty()) << "the user has taken the name away";
+}
+
 TEST_F(Connection, KeepsThePathToAPublicationWhosePartIsAwayAlsoAfterAnUndoneRename) {
   Publish(coverPart, coverBox, "Rim");
   const KIVIPrdObjectPublisher_var top(pump.Root());
