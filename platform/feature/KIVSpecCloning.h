@@ -112,8 +112,9 @@ class KIVSpecSuccession {
   void TakeIdentity() const;
   /// Puts the successors of the copies where the copies stood. A pointer that led to the
   /// predecessor or to one of its copies now leads to the successor of that feature; one that led
-  /// to something below them leads to the same thing below the successor. A feature that was to go
-  /// out of date with the former target is out of date, and goes out of date with the new one.
+  /// to something below them leads to the same thing below the successor, also from a closed
+  /// document. A feature that was to go out of date with the former target is out of date, and goes
+  /// out of date with the new one.
   void TakePlaces() const;
 
  private:

@@ -9,6 +9,8 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
+#include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVICkeParmFactory.h"
 #include "platform/testing/TemporaryFolder.h"
 #include "product/clipboard/tests/Pasting.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -192,6 +194,57 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
       expect();
       site.Reopen();
       expect();
+    }
+  }
+}
+
+/// The second of three parameters that an application keeps at the component itself.
+KIVISpecObject_var KeepData(const KIVIProduct_var& component, const KIVIContainer_var& container) {
+  const KIVISpecAttrAccess_var owner(component);
+  KIVISpecAttrKey* const key =
+      KIVISpecObject_var(component)->AddAttribute("Results", tk_list, tk_specobject, 0)->GetKey();
+  for (const char* const name : {"First", "Second", "Third"}) {
+    Must(owner->AppendSpecObject(
+        key, KIVICkeParmFactory_var(container)->CreateString(name, "").GetComponent()));
+  }
+  return owner->GetSpecObject(key, 2);
+}
+
+TEST(Pointers, OfClosedDocumentsFindWhatAnApplicationHasPutAtAComponent) {
+  const std::function<void(const Site&)> commands[] = {
+      [](auto& s) { CutAndPaste(s, s.line.Root()); },
+      [](auto& s) {
+        Must(KIVSpecClipboard::Cut({s.plant.Find("Line.1/Pump.1")}));
+        Must(TryPaste(s.plant.Find("Line.1")));
+      },
+      [](auto& s) {
+        KIVIProduct_var root;
+        Must(KIVIPrdReferenceDocStatus_var(Pump(s))->Externalize(root));
+      },
+      [](auto& s) { Replace(s, s.motor.Root()); },
+  };
+  TestApplication application;
+  for (const auto& command : commands) {
+    SCOPED_TRACE(&command - commands);
+    std::optional<Site> site;
+    application.Do([&] {
+      site.emplace(/*hasDocument=*/false);
+      const KIVISpecAttrAccess_var notes(site->notes.Root());
+      Must(notes->SetSpecObject(notes->GetAttrKey("Component"),
+                                KeepData(Pump(*site), site->line.Container())));
+      Must(notes->SetSpecObject(
+          notes->GetAttrKey("InComponent"),
+          KeepData(site->plant.Find("Line.1/Pump.1"), site->plant.Container())));
+    });
+    site->notes.Save(site->folder);
+    site->plant.Save(site->folder);
+    const KIVUnicodeString path = site->notes.Path();
+    Must(KIVDocumentServices::Remove(site->notes.Document()));
+    application.Do([&] { command(*site); });
+    const KIVISpecAttrAccess_var notes(TestAssembly::Open(path).Root());
+    for (const char* const name : {"Component", "InComponent"}) {
+      const KIVISpecObject_var found = notes->GetSpecObject(notes->GetAttrKey(name));
+      EXPECT_TRUE(found && found->GetName() == "Second") << name;
     }
   }
 }

@@ -578,6 +578,9 @@ struct KIVSpecSuccession::State {
       const Held feature = open[next];
       if (feature != &source && cloner.StaysBehind(*feature)) continue;
       for (Held& child : ChildrenOf(*feature)) open.push_back(std::move(child));
+      if (source.father && feature != &source && !feature->isCopy) {
+        elements.emplace_back(feature->id, cloner.SameInClone(clone, source, *feature));
+      }
       for (const Pointer* pointer : PointersAt(*feature)) {
         Feature& holder = *pointer->holder;
         const bool isLeft = !IsUnseen(*feature) && cloner.StaysBehind(*pointer->key, *feature);
@@ -659,6 +662,8 @@ struct KIVSpecSuccession::State {
   Held successor;
   std::vector<Copy> copies;  // Each after the one that it is a copy of.
   std::vector<Entry> entries = {};
+  /// The identities of what the predecessor and its copies have of their own, each with its clone.
+  std::vector<std::pair<KIVFeatureId, Held>> elements = {};
   /// The identities of the elements of the predecessor's reference, each with that of the element
   /// in the clone that the successor is made from.
   std::vector<std::pair<KIVFeatureId, KIVFeatureId>> identities = {};
@@ -731,16 +736,19 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObjec
     heirs[kept] = &clone;
     state->copies.push_back({father, &clone, {}, father != copy.father});
   }
-  for (const State::Entry& entry : m_state->entries) {
-    const Feature* top = entry.target;
+  const auto heirOf = [&](const Feature* kept) -> Feature* {
+    const Feature* top = kept;
     while (top && !heirs.contains(top)) top = top->father;
+    return top && heirs[top] ? state->cloner.SameInClone(*heirs[top], *top, *kept) : nullptr;
+  };
+  for (const State::Entry& entry : m_state->entries) {
     Feature* const holder = State::Present(entry.holder, entry.toHolder);
-    Feature* const heir = holder && top && heirs[top]
-                              ? state->cloner.SameInClone(*heirs[top], *top, *entry.target)
-                              : nullptr;
+    Feature* const heir = holder ? heirOf(entry.target) : nullptr;
     if (heir)
       state->entries.push_back({holder, entry.key, entry.index, entry.former, heir, entry.watched});
   }
+  for (const auto& [former, kept] : m_state->elements)
+    state->elements.emplace_back(former, heirOf(kept));
   State::Reaim(state->cloner, *m_state->successor, state->successor);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
 }
@@ -774,11 +782,9 @@ void KIVSpecSuccession::TakePlaces() const {
   for (const State::Copy& copy : m_state->copies) {
     State::PutInPlace(*copy.clone, *copy.father, copy.isReopened);
   }
-  // Closed documents name elements by their identities. So elements of copies in other documents
-  // pass theirs on to their clones.
-  for (const auto& [source, clone] : m_state->cloner.Pairs()) {
-    const bool isOwn = !source->isCopy && !clone->isCopy && IsPresent(*clone);
-    if (isOwn && m_state->cloner.KeepsAllOf(*clone)) HandOver(source->id, *clone);
+  // Closed documents name elements by their identities.
+  for (const auto& [former, heir] : m_state->elements) {
+    if (heir && IsPresent(*heir)) HandOver(former, *heir);
   }
   for (const State::Entry& entry : m_state->entries) State::Redirect(entry);
   std::set<KIVFeatureId> identities{m_state->id};
