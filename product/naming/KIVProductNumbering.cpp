@@ -4,6 +4,7 @@
 
 #include <unordered_set>
 
+#include "platform/document/KIVBindParameters.h"
 #include "platform/document/KIVDocument.h"
 #include "platform/document/KIVInit.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -189,6 +190,8 @@ class Numberer {
       const KIVISpecAttrKey_var product = values->GetAttrKey(kProduct);
       // To follow the pointer to a deleted product would tell the user of a lost object.
       const bool isDeleted = KIVSpecLeadsNowhere(values, product);
+      // With the cache on, a part that has left is not loaded by itself, and would seem missing.
+      const KIVBindFlavorScope loads(numbering, LINK_PRIORITY);
       const KIVISpecObject_var reference = isDeleted ? nullptr : ValueOf(values, kProduct);
       const bool isLost = !isDeleted && !reference && values->HasValue(product);
       if (isLost ? keepsLost : used.contains(reference)) {

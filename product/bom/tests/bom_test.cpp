@@ -553,6 +553,18 @@ TEST_F(Bill, ANumberThatIsToBeKeptSurvivesWhileAMissingPartIsLeftOut) {
   EXPECT_THAT(DataRows(line.Root()), testing::IsSupersetOf({"A", "B"}));
 }
 
+TEST_F(Bill, APartThatComesBackIsNumberedAnewAlsoWithTheCacheOn) {
+  NumberInLetters();
+  pump.Remove(ChildrenOf(pump.Root())[1]);
+  ReopenWithCache();
+  Must(KIVIProductNumbering_var(line.Root())->NumberProducts(0, /*keepExisting=*/1));
+  TestAssembly::Open(seal.Path());
+  line.Add(line.Root(), seal);
+  Must(KIVIProductNumbering_var(line.Root())->NumberProducts(0, /*keepExisting=*/1));
+  ShowColumns({}, {"Number"});
+  EXPECT_THAT(DataRows(line.Root()), testing::IsSupersetOf({"A", "C"}));
+}
+
 TEST_F(Bill, ANumberThatTheUserHasSetGoesToNoOtherPart) {
   NumberInLetters();
   KIVICkeParm_var ofBolt;
