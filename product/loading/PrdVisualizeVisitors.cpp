@@ -4,6 +4,7 @@
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/knowledge/KIVIVisitor.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
+#include "platform/visualization/KIVI3DGeoVisu.h"
 #include "platform/visualization/KIVIModelEvents.h"
 #include "platform/visualization/KIVModelNotification.h"
 #include "product/events/KIVPrdServicesUI.h"
@@ -38,11 +39,13 @@ KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
   return representation;
 }
 
-/// Whether the product was not drawn at all, since its visualization file was missing. Only for
-/// products in a view: others are updated when they are shown.
-bool HadNothingToShow(const KIVIProduct_var& product) {
-  return product->GetReferenceProduct() &&
-         KIVIPrdActivation_var(product)->GetShapeActivated() == 0 &&
+/// Whether the product was not drawn at all: its visualization file was missing, or the user has
+/// let its part go before he switched the cache on. Only for products in a view: others are updated
+/// when they are shown.
+bool HadNothingToShow(const KIVIProduct_var& product, bool hasActiveShape) {
+  const bool isBlank = hasActiveShape ? !KIVI3DGeoVisu_var(product)->GiveRep()
+                                      : KIVIPrdActivation_var(product)->GetShapeActivated() == 0;
+  return isBlank && product->GetReferenceProduct() &&
          PrdIsRootOnView(KIVISpecObject_var(product)->GetRootFather());
 }
 
@@ -76,12 +79,13 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
         listed ? RepresentationToShow(product, listed) : nullptr;
     if (shown) i_ConnectRep(shown, product, /*connect=*/1, NeedsActivation(product, shown), 1);
   }
-  if (active.IsEmpty() &&
-      (!product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product))) {
+  if (!product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product)) {
     // Makes the view read the colours again. They can come from the reference, which may have been
     // loaded or unloaded.
-    KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
-    if (HadNothingToShow(product)) PrdShowComponentsAnew({product});
+    if (active.IsEmpty()) {
+      KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
+    }
+    if (HadNothingToShow(product, !active.IsEmpty())) PrdShowComponentsAnew({product});
   }
   PrdRedraw(product);
   return result;

@@ -344,6 +344,17 @@ TEST_F(Cache, APartThatWasLetGoIsInTheNextWindowAlsoOnceTheCacheIsOff) {
   EXPECT_EQ(Shown(line.Root()).Shapes(), "7 design, 0 cache");
 }
 
+TEST_F(Cache, APartThatWasLetGoBeforeTheCacheWasSwitchedOnComesBackInAllPlaces) {
+  Open();
+  const Shown view(line.Root());
+  const KIVIProduct_var component = line.Find("Pump.1/Bolt.1");
+  Must(Switch(component, "VisuMode"));
+  EXPECT_EQ(view.Shapes(), "3 design, 0 cache");
+  KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
+  Must(Switch(component, "EditMode"));
+  EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+}
+
 TEST_F(Cache, AnAssemblyThatIsConnectedAnewShowsEachPartInPlaceOfItsPicture) {
   OpenWithCache();
   const Shown view(line.Root());
