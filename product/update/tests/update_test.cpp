@@ -373,7 +373,10 @@ TEST_F(SideBySide, PartsMayUseEachOtherButAShapeThatUsesItselfIsLeftOutByName) {
   }
 }
 
-TEST_F(SideBySide, WhatFollowsANameOfAnAssemblyNeedsOneUpdateAlsoWhenThatWasNotSaved) {
+struct UsingEachOther : SideBySide, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(OrNot, UsingEachOther, testing::Bool());
+
+TEST_P(UsingEachOther, WhatFollowsANameOfAnAssemblyNeedsOneUpdateAlsoWhenThatWasNotSaved) {
   long long now = 1'000'000;
   KIVSetClock([&] { return now += 60; });
   const KIVISpecObject_var body = AddShape(pump, "Top"), cover = AddShape(lid, "Cover");
@@ -382,6 +385,10 @@ TEST_F(SideBySide, WhatFollowsANameOfAnAssemblyNeedsOneUpdateAlsoWhenThatWasNotS
   publisher->PublishLowerPublication("Datum", KIVIPrdObjectPublisher_var(drive.Find("Pump.1")),
                                      "Top");
   Follow(cover, "Lid.1", "Drive.1", "Datum");
+  if (GetParam()) {
+    AddShape(lid, "Hinge");
+    Follow(AddShape(pump, "Foot"), "Drive.1/Pump.1", "Lid.1", "Hinge");
+  }
   Update(machine.Root());
   const TemporaryFolder folder;
   machine.Save(folder);
