@@ -5,6 +5,7 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
@@ -162,8 +163,11 @@ HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* c
   if (to != KIVComponentLive) {
     // The reference of a removed product stays an input, with the stamp that the product has seen.
     // So the product hears of it again as soon as an undo or redo brings the product back. The next
-    // test finds what has changed meanwhile.
-    if (std::exchange(m_isFollowing, false)) m_lastSeenStamp = m_reference->GetUpdateStamp();
+    // test finds what has changed meanwhile. An undo has set the reference back to an older stamp.
+    const bool isUndone = KIVSpecGetUndoRedoMode() != 0;
+    if (std::exchange(m_isFollowing, false) && !isUndone) {
+      m_lastSeenStamp = m_reference->GetUpdateStamp();
+    }
     (void)DropShapesIf([](auto&) { return true; });
     m_isComplete = false;
   }

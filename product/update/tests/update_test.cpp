@@ -598,6 +598,9 @@ TEST(ProductUpdate, ThatIsRedoneCountsAlsoForAComponentThatARedoHasBroughtBack) 
     f.pump.Redo();
     EXPECT_EQ(IsUpToDate(instance), isUpToDate);
   }
+  for (int step = 0; step < 3; ++step) f.pump.Undo();
+  for (int step = 0; step < 3; ++step) f.pump.Redo();
+  EXPECT_TRUE(IsUpToDate(instance)) << "first asked after all";
 }
 
 TEST(ProductUpdate, OfAnAssemblyReachesAComponentThatARedoHasBroughtBack) {
