@@ -14,7 +14,7 @@ KIV_DECLARE(KIVILinkableObject)
 KIV_INTERFACE(KIVIConnector, "")
 class KIVIConnector : public virtual KIVBaseUnknown {
  public:
-  /// The product that holds the connector.
+  /// The product that holds the connector. Empty while its component is switched off.
   virtual KIVIConnectable_var GiveAssociatedConnectable() = 0;
   /// Aims the connector at `element`; an empty handle clears it.
   virtual void SetConnectorElement(const KIVILinkableObject_var& element) = 0;
@@ -27,6 +27,6 @@ class KIVIConnector : public virtual KIVBaseUnknown {
   /// The objects behind the connector that answer the interface. May throw.
   virtual KIVListValKIVBaseUnknown_var Evaluate(const char* interfaceName,
                                                 KIVMathTransformation* context) = 0;
-  /// The object pointed at. Loads no document.
+  /// The object pointed at. Loads no document. Empty while the component is switched off.
   virtual KIVILinkableObject_var GiveReferenceObject() = 0;
 };

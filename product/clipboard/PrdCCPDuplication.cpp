@@ -68,7 +68,7 @@ KIVScopeEnd TreatAsPlainFile(KIVDocument* document) {
   return KIVScopeEnd([=] { document->SetDocEnvironment(before); });
 }
 
-/// The parts of the names that the documents of one duplication get.
+/// What the names are made of that the documents of one duplication get.
 struct KIVPrdTemporaryDocumentName {
   KIVUnicodeString partNumber;
   /// The part number, or a substitute when no file can have that name.

@@ -29,7 +29,8 @@ class KIVIAProducts : public virtual KIVBaseUnknown {
   /// taken, a number is appended.
   virtual HRESULT AddNewProduct(const KIVUnicodeString& partNumber, KIVIAProduct*& component) = 0;
 
-  /// Replaces `old` (`allInstances` 0) or every instance of its reference in this structure (-1).
+  /// Replaces `old` (`allInstances` 0) or every instance of its reference in this structure (-1),
+  /// also in sub-assemblies with documents of their own, which other assemblies may use.
   /// The new instance keeps the old name, unless the environment variable "ChangeNameOnReplace" is
   /// "1". The new reference may have the part number of the old one if no instance of the old one
   /// stays.

@@ -7,6 +7,9 @@
 ///
 /// Compute the bill, convert it to the form wanted, then read or print it. The int answers are
 /// KIVAsmBomStatus values. KIVAsmBom holds the choice of columns.
+///
+/// A row stands for all components of one part in an assembly. What each may have of its own, such
+/// as "Instance Description", is that of the first. The listing report has a row for each.
 KIV_INTERFACE(KIVIAsmBom, "")
 class KIVIAsmBom : public virtual KIVBaseUnknown {
  public:

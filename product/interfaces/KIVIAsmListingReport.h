@@ -6,8 +6,8 @@
 KIV_INTERFACE(KIVIAsmListingReport, "")
 class KIVIAsmListingReport : public virtual KIVBaseUnknown {
  public:
-  /// Lists the products of `selection`, or this product when it is null. Returns 0, or 2 when an
-  /// object is no product.
+  /// Lists the products of `selection`, or this product when it is null; with `listAll` also the
+  /// components that bills leave out. Returns 0, or 2 when an object is no product.
   virtual int ComputeListingReport(unsigned char listAll,
                                    KIVListValKIVBaseUnknown_var* selection) = 0;
 

@@ -175,7 +175,8 @@ class KIVIProduct : public virtual KIVBaseUnknown {
   /// component of the father has the name.
   virtual HRESULT SetPrdInstanceName(const KIVUnicodeString& name) = 0;
 
-  /// The part number of the reference.
+  /// The part number of the reference. Empty while that is not loaded, as most parts are not with
+  /// the visualization cache on.
   virtual KIVUnicodeString GetPartNumber() = 0;
 
   /// Renames the reference, also when called on an instance. An empty text changes nothing.

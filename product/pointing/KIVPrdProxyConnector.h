@@ -9,9 +9,10 @@
 
 KIV_DECLARE(KIVPrdProxyConnector)
 
-/// A connector together with the proxy of its target. While the target is not loaded, the proxy
-/// answers in its place. All other questions go to the connector. Made when somebody asks for the
-/// connector, and never stored. The caller releases the objects that it hands out.
+/// A connector together with the proxy of its target. While the target is not loaded, a proxy that
+/// answers KIVIConnector stands in for it. All other questions go to the connector. Made when
+/// somebody asks for the connector, and never stored. The caller releases the objects that it hands
+/// out.
 class KIVPrdProxyConnector final : public KIVIConnector,
                                    public KIVIBuildPath,
                                    public KIVIMove,

@@ -162,7 +162,7 @@ TEST_F(Cache, APictureShowsThePartAsItWasSavedLast) {
     return std::string(KIVI3DGeoVisu_var(line.Find("Motor.1"))->GiveRep()->Print().ToUtf8());
   };
   // While a view shows the motor, it keeps its picture until a program asks which shape is active.
-  // Nobody can tell that by the names in the scene.
+  // In "ProdMode" the scene reads the same before and after that.
   EXPECT_EQ(motorIn("VisuMode"), "Motor.1\n  KIVVirtualRep\n    cgr triangles(12)\n");
   EXPECT_EQ(motorIn("ProdMode"), "Motor.1\n  Shape 1\n    cgr triangles(12)\n");
   EXPECT_TRUE(PrdGetVirtualRep(line.Find("Motor.1")));
