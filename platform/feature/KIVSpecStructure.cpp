@@ -161,6 +161,19 @@ KIVBaseUnknown* KIVSpecStructure::FindPointing(
   }
 }
 
+void KIVSpecStructure::ForEachPointerAt(
+    const KIVBaseUnknown* object,
+    const std::function<void(KIVBaseUnknown*, KIVISpecAttrKey*, int)>& visit) {
+  const Feature* const feature = AsLiveFeature(object);
+  if (!feature) return;
+  for (const Pointer* const pointer : PointersAt(*feature)) {
+    Feature& holder = *pointer->holder;
+    if (!pointer->isInUse || !holder.IsAlive()) continue;
+    const int index = holder.FindSlot(*pointer->key)->Pointers()->IndexOf(*pointer);
+    visit(&holder, pointer->key->Interface(), index + 1);
+  }
+}
+
 bool KIVSpecStructure::HasInstanceIn(const KIVBaseUnknown* object, const KIVDocument* document) {
   const Feature* const feature = AsFeature(object);
   const Store* const store = StoreOf(document);

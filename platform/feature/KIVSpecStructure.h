@@ -58,6 +58,11 @@ struct KIVSpecStructure {
   /// fast, however many there are.
   static KIVBaseUnknown* FindPointing(const KIVBaseUnknown* feature, KIVISpecAttrKey* key,
                                       const std::function<bool(KIVBaseUnknown*)>& accepts);
+  /// Calls `visit` for each pointer at the feature that is not inherited, with its position, from 1
+  /// on.
+  static void ForEachPointerAt(
+      const KIVBaseUnknown* feature,
+      const std::function<void(KIVBaseUnknown* holder, KIVISpecAttrKey* key, int position)>& visit);
   /// Whether one of the instances that KIVSpecListInstances gives lies in the document. Fast when
   /// the first or the latest one does, however many there are.
   static bool HasInstanceIn(const KIVBaseUnknown* feature, const KIVDocument* document);

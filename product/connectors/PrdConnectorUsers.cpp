@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVSpecCopies.h"
+#include "platform/feature/KIVSpecStructure.h"
 #include "product/connectors/PrdConnectorFamily.h"
 #include "product/interfaces/KIVConnectionExtCalls.h"
 #include "product/interfaces/KIVIPrdContextInput.h"
@@ -33,19 +34,13 @@ std::vector<PrdConnectorUsers::Pointer> PrdConnectorUsers::ListPointers(
     const KIVISpecObject_var& connector) {
   std::vector<Pointer> pointers;
   KIVDocument* const document = KIVILinkableObject_var(connector)->GetDocument();
-  for (const KIVISpecObject_var holder :
-       TakeList(KIVISpecAttrAccess_var(connector)->ListPointingObjects(nullptr))) {
-    if (KIVILinkableObject_var(holder)->GetDocument() != document) continue;
-    const KIVISpecAttrAccess_var values(holder);
-    const std::unique_ptr<KIVListValKIVISpecAttrKey_var> keys(values->ListAttrKeys());
-    for (KIVISpecAttrKey* const key : *keys) {
-      const bool isOurs = key == kPrdKeys.PUBLISHING_Pointage ||
-                          key == kPrdKeys.CONNECTORSFAMILY_ToConnectors ||
-                          key == kPrdKeys.PRDCTXINPUT_CntrPtr;
-      const int position = isOurs ? 0 : values->GetPosition(key, connector);
-      if (position > 0) pointers.push_back({PrdLasting(holder), key->GetName(), position});
-    }
-  }
+  KIVSpecStructure::ForEachPointerAt(connector, [&](auto* holder, auto* key, int position) {
+    const bool isOurs = key == kPrdKeys.PUBLISHING_Pointage ||
+                        key == kPrdKeys.CONNECTORSFAMILY_ToConnectors ||
+                        key == kPrdKeys.PRDCTXINPUT_CntrPtr;
+    if (isOurs || KIVILinkableObject_var(holder)->GetDocument() != document) return;
+    pointers.push_back({PrdLasting(KIVISpecObject_var(holder)), key->GetName(), position});
+  });
   return pointers;
 }
 

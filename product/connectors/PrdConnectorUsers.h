@@ -6,9 +6,10 @@
 #include "product/connectors/PrdConnectors.h"
 #include "product/model/PrdLasting.h"
 
-/// The publications, connections and contextual inputs that point directly at connectors of a
-/// product. They lose these connectors when the product is removed, and get new ones on the product
-/// that takes its place. Users in closed documents find the new connectors when they are opened.
+/// The publications, connections, contextual inputs and pointers of applications that lead directly
+/// to connectors of a product. They lose these connectors when the product is removed, and get new
+/// ones on the product that takes its place. Users in closed documents find the new connectors when
+/// they are opened.
 class PrdConnectorUsers {
  public:
   explicit PrdConnectorUsers(const KIVIProduct_var& product);

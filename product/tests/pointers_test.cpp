@@ -7,10 +7,13 @@
 #include <optional>
 
 #include "platform/document/KIVDocumentServices.h"
+#include "platform/document/KIVILinkableObject.h"
+#include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecAttribute.h"
 #include "platform/knowledge/KIVICkeParm.h"
 #include "platform/knowledge/KIVICkeParmFactory.h"
+#include "platform/representation/KIVShapeServices.h"
 #include "platform/testing/TemporaryFolder.h"
 #include "product/clipboard/tests/Pasting.h"
 #include "product/interfaces/KIVIPrdGhost.h"
@@ -246,6 +249,28 @@ TEST(Pointers, OfClosedDocumentsFindWhatAnApplicationHasPutAtAComponent) {
       const KIVISpecObject_var found = notes->GetSpecObject(notes->GetAttrKey(name));
       EXPECT_TRUE(found && found->GetName() == "Second") << name;
     }
+  }
+}
+
+TEST(Pointers, AtAConnectorGoWithItsComponentAlsoWhenAListHasItTwice) {
+  TestApplication application;
+  const TestAssembly line("Line");
+  const TestPart plug("Plug");
+  const KIVISpecObject_var box = plug.AddBox(1, 1, 1);
+  const KIVIProduct_var component = line.Add(line.Root(), plug);
+  const KIVISpecAttrAccess_var cables(line.Root());
+  KIVISpecAttrKey* const key =
+      KIVISpecObject_var(cables)->AddAttribute("Pins", tk_list, tk_component, 0)->GetKey();
+  for (const char* const face : {"Face.1", "Face.2", "Face.1"}) {
+    Must(cables->AppendSpecObject(
+        key, component->AddConnector(KIVShapeServices::FindElement(box, face), nullptr)));
+  }
+  application.Do([&] { Must(KIVSpecClipboard::Cut({component})); });
+  application.Do([&] { Must(TryPaste(line.Root())); });
+  for (const auto& [position, face] : {std::pair{1, "Face.1"}, {2, "Face.2"}, {3, "Face.1"}}) {
+    const KIVIConnector_var pin = cables->GetSpecObject(key, position);
+    ASSERT_TRUE(pin) << position;
+    EXPECT_EQ(pin->GiveReferenceObject(), KIVShapeServices::FindElement(box, face));
   }
 }
 
