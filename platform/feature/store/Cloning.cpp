@@ -139,9 +139,6 @@ class Cloner {
   /// was stored for them
   /// (Links.AClosedExchangeThatWasNotSavedLeavesWhatWasSaidOfTheFormerElementAlone).
   void KeepAllOutside(const Store& changed) { m_changed = &changed; }
-  bool KeepsAllOf(const Feature& feature) const {
-    return m_changed && m_changed != StoreOf(feature);
-  }
 
   const std::vector<std::pair<Held, Held>>& Pairs() const { return m_pairs; }
 
@@ -206,6 +203,10 @@ class Cloner {
   }
 
  private:
+  bool KeepsAllOf(const Feature& feature) const {
+    return m_changed && m_changed != StoreOf(feature);
+  }
+
   Feature* SameByOrigin(Feature& father, const Feature& shown) const {
     const KIVFeatureId heir = HeirOf(shown.Origin());
     Feature* const same = heir.number ? ElementByOrigin(father, heir) : nullptr;
