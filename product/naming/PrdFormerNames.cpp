@@ -97,7 +97,7 @@ struct Holder {
   KIVBaseUnknown_var object;  ///< Empty when only the stored names tell who it was, if anybody.
   std::uint64_t step = 0;     ///< The step that gave it the name; 0: an earlier one.
   bool isSaved = false;       ///< Whether closed documents may know it by this name.
-  bool hasLeft = false;       ///< Whether it has another name today.
+  bool isPresent = false;     ///< Whether it has the name today.
 };
 
 }  // namespace
@@ -167,18 +167,15 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     }
     const Holder left = Noted(former);
     const bool formerIsSaved = !left.object || left.isSaved;
-    const Holders& holders = HoldersOf(name);
     // It has had the name before, or takes the place of one that is gone.
-    const auto own = std::ranges::find_if(holders, [&](const auto& each) {
-      const Holder& had = each.second;
-      return had.object && (had.object == object || !had.hasLeft);
-    });
-    if (own != holders.end()) return Spelled(name, own->first);
+    for (const auto& [number, had] : HoldersOf(name)) {
+      if (had.isPresent || (had.object && had.object == object)) return Spelled(name, number);
+    }
     for (std::size_t number = 1;; ++number) {
       const KIVUnicodeString spelled = Spelled(name, number);
       const Holder had = Noted(spelled);
       // No undo gives another object its name back and leaves a new one there.
-      if (had.hasLeft && (had.isSaved || (object && !isNew))) continue;
+      if (had.object && (had.isSaved || (object && !isNew))) continue;
       const KIVUnicodeString found = Follow(spelled);
       if (found == former && formerIsSaved) return spelled;  // it had the name before that save
       if (WithoutNumber(found) == name) return found;
@@ -196,32 +193,30 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
     const auto [present, isFirst] = m_present.try_emplace(object, before);
     if (isFirst) TakeStoredNames(object, before);
-    if (!present->second.IsEmpty()) {
-      Holder& left = HolderOf(present->second);
-      if (left.object != object && !before.IsEmpty()) {
-        // A copy that is not saved yet has taken over stored names.
-        left = {.object = object, .isSaved = m_isKnown || document->IsSaved() || !Stored().empty()};
-      }
-      if (left.object == object) {
-        left.hasLeft = true;
-        if (left.step == step && !left.isSaved) left = {};  // nobody has seen this name
-      }
+    Holder& left = HolderOf(present->second);  // nobody when the object is new
+    if (left.object != object && !before.IsEmpty()) {
+      // A copy that is not saved yet has taken over stored names.
+      left = {.object = object, .isSaved = m_isKnown || document->IsSaved() || !Stored().empty()};
+    }
+    if (left.object == object) {
+      left.isPresent = false;
+      if (left.step == step && !left.isSaved) left = {};  // nobody has seen this name
     }
     present->second = now;
     Holder& holder = HolderOf(now);
     if (holder.object != object) {
       // Former names of a removed object lead on to its successor by this one.
-      holder = {.object = object, .step = step, .isSaved = holder.object && !holder.hasLeft};
+      holder = {.object = object, .step = step, .isSaved = holder.isPresent};
     }
-    holder.hasLeft = false;
+    holder.isPresent = true;
   }
 
   Holder GiveBack(const KIVBaseUnknown_var& object, const KIVUnicodeString& spelled) override {
     Holder& holder = HolderOf(spelled);
-    if (!holder.hasLeft || holder.object == object) return {};
+    if (holder.isPresent || !holder.object || holder.object == object) return {};
     KIVSessionState<NamesToStore>().references.insert(GetImpl());
     m_present[object] = spelled;
-    return std::exchange(holder, {.object = object, .isSaved = true});
+    return std::exchange(holder, {.object = object, .isSaved = true, .isPresent = true});
   }
 
   void TakeAgain(const Holder& other, const KIVUnicodeString& spelled) override {
@@ -262,8 +257,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
       for (auto each = holders.rbegin(); each != holders.rend(); ++each) {
         auto& [number, had] = *each;
         had.isSaved |= isNumbered;
-        isNumbered |= had.object && !had.hasLeft;
-        if (had.hasLeft && had.isSaved) names.push_back(Spelled(name, number));
+        isNumbered |= had.isPresent;
+        if (had.object && !had.isPresent && had.isSaved) names.push_back(Spelled(name, number));
       }
     }
     return names;
@@ -321,7 +316,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     const NumberedName read = Read(spelled);
     const Holders& holders = HoldersOf(read.name);
     return std::any_of(holders.lower_bound(read.holder), holders.end(),
-                       [](const auto& each) { return each.second.object && !each.second.hasLeft; });
+                       [](const auto& each) { return each.second.isPresent; });
   }
 
   Holder& HolderOf(const KIVUnicodeString& spelled) {
@@ -336,7 +331,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     const auto [first, last] = m_storedFor.equal_range(present);
     for (auto former = first; former != last; ++former) {
       Holder& holder = HolderOf(former->second);
-      if (!holder.object) holder = {.object = object, .isSaved = true, .hasLeft = true};
+      if (!holder.object) holder = {.object = object, .isSaved = true};
     }
   }
 
