@@ -119,7 +119,9 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   virtual void TakeAgain(const Holder& other, const KIVUnicodeString& spelled) = 0;
   /// A path uses `spelled` for an object. Answers how paths write the same object today.
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
-  /// All names that paths can have for objects that are called otherwise today.
+  /// All names that paths can have for objects that are called otherwise today. The caller puts
+  /// them into a file: that of this reference, of a copy, or of a component that is replaced. So
+  /// from now on, closed documents may know them.
   virtual std::vector<KIVUnicodeString> ListFormer() = 0;
   /// The attribute "_Renames" as it has to be today.
   virtual KIVUnicodeString Describe() = 0;
