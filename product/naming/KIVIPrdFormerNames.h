@@ -39,8 +39,8 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   /// A path uses `spelled` for an object. Answers how paths write the same object today.
   virtual KIVUnicodeString Follow(const KIVUnicodeString& spelled) = 0;
   /// All names that paths can have for objects that are called otherwise today. The caller puts
-  /// them into a file: that of this reference, of a copy, or of a component that is replaced. So
-  /// from now on, closed documents may know them.
+  /// them into a file: that of this reference, of a copy, or of a component that takes another's
+  /// place. So from now on, closed documents may know them.
   virtual std::vector<KIVUnicodeString> ListFormer() = 0;
   /// The attribute "_Renames" as it has to be today.
   virtual KIVUnicodeString Describe() = 0;

@@ -30,17 +30,20 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     if (present != m_present.end() && PrdWithoutNumber(present->second) == name) {
       return present->second;
     }
-    const PrdNameHolder left = Noted(former);
-    const bool formerIsSaved = !left.object || left.isSaved;
     // It has had the name before, or takes the place of one that is gone.
     for (const auto& [number, had] : HoldersOf(name)) {
       if (had.isPresent || (had.object && had.object == object)) return PrdSpellName(name, number);
     }
+    // Else it gets the first number by which no path means another object.
+    const PrdNameHolder left = Noted(former);
+    const bool formerIsSaved = !left.object || left.isSaved;
     for (std::size_t number = 1;; ++number) {
       const KIVUnicodeString spelled = PrdSpellName(name, number);
+      // One that has left the name can be meant by closed documents, and after an undo that gives
+      // it back. Such an undo has removed a new object first.
       const PrdNameHolder had = Noted(spelled);
-      // No undo gives another object its name back and leaves a new one there.
       if (had.object && (had.isSaved || (object && !isNew))) continue;
+      // Where nobody is noted, the stored names tell whom closed documents mean.
       const KIVUnicodeString found = Follow(spelled);
       if (found == former && formerIsSaved) return spelled;  // it had the name before that save
       if (PrdWithoutNumber(found) == name) return found;
@@ -124,8 +127,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
         auto& [number, had] = *each;
         had.isSaved |= isNumbered;
         isNumbered |= had.isPresent;
-        if (had.object && !had.isPresent && had.isSaved)
-          names.push_back(PrdSpellName(name, number));
+        const bool hasLeft = had.object && !had.isPresent;
+        if (hasLeft && had.isSaved) names.push_back(PrdSpellName(name, number));
       }
     }
     return names;
