@@ -99,6 +99,20 @@ class NamesBelow {
   KIVIPrdFormerNames_var m_reference;
 };
 
+/// How paths below the reference write what has one of the names, or else what had one. Empty when
+/// nothing has or had.
+KIVUnicodeString SpellAnyOf(const std::vector<KIVUnicodeString>& names,
+                            const KIVIProduct_var& reference, const NamesBelow& below) {
+  for (const KIVUnicodeString& name : names) {
+    if (Has(reference, name)) return below.Spell(name);
+  }
+  for (const KIVUnicodeString& name : names) {
+    const KIVUnicodeString first = PrdSpellName(name, 1);
+    if (Has(reference, below.Find(first))) return first;
+  }
+  return "";
+}
+
 /// One component replaces another. Answers which names in paths below `from` have to be replaced by
 /// which names below `to`. A renamed object is searched by its present name, then by its former
 /// ones, and each time the present names below `to` count before the former ones. `isVersion`: `to`
@@ -124,27 +138,16 @@ PrdRenames RenamesBetween(const KIVIProduct_var& from, const KIVIProduct_var& to
   }
 
   PrdRenames renames;
-  for (auto& entry : spellings) {
-    const auto& name = entry.first;
-    auto& all = entry.second;
-    KIVUnicodeString found;
-    const auto lookForFormer = [&](const KIVUnicodeString& wanted) {
-      const KIVUnicodeString first = PrdSpellName(wanted, 1);
-      if (found.IsEmpty() && Has(to, present.Find(first))) found = first;
-    };
-    const auto look = [&](const KIVUnicodeString& wanted) {
-      if (found.IsEmpty() && Has(to, wanted)) found = present.Spell(wanted);
-    };
-    const auto forEachFormer = [&](const auto& search) {
+  for (auto& [name, all] : spellings) {
+    KIVUnicodeString found = SpellAnyOf({name}, to, present);
+    if (found.IsEmpty()) {
+      std::vector<KIVUnicodeString> formerNames;
       for (const KIVUnicodeString& spelled : all) {
         const KIVUnicodeString before = PrdWithoutNumber(spelled);
-        if (!Has(left, before)) search(before);
+        if (!Has(left, before)) formerNames.push_back(before);
       }
-    };
-    look(name);
-    lookForFormer(name);
-    forEachFormer(look);
-    forEachFormer(lookForFormer);
+      found = SpellAnyOf(formerNames, to, present);
+    }
     if (found.IsEmpty()) found = present.Spell(name);  // an object of this name may be added later
     all.insert(former.Spell(name));
     for (const KIVUnicodeString& spelled : all) {
