@@ -225,12 +225,11 @@ HRESULT SaveAt(KIVDocument& document, const KIVUnicodeString& path, OtherFile ot
   return result;
 }
 
-/// Whether the document can be written at `path` at all.
-HRESULT CheckSave(const KIVDocument* document, const KIVUnicodeString& path) {
+HRESULT CheckSave(const KIVDocument* document, bool hasName) {
   const bool canSave =
       document && document->SaveOperationAllowed() && document->State().savingAs.IsEmpty();
   if (!canSave) return Fail(kNeverSaved, {});
-  return path.IsEmpty() ? Fail(kNoName, document->displayName()) : S_OK;
+  return hasName ? S_OK : Fail(kNoName, document->displayName());
 }
 
 /// Saves a document where it lies, or where those that use it look for it.
@@ -280,9 +279,8 @@ class SaveFromBelow {
 
   HRESULT SaveOne(KIVDocument& document) {
     // One without a name gets one when others use it.
-    const bool isUsed = !document.IsPointedBy().IsEmpty();
-    const HRESULT check =
-        CheckSave(&document, isUsed ? document.displayName() : document.StorageName());
+    const bool hasName = !document.StorageName().IsEmpty() || !document.IsPointedBy().IsEmpty();
+    const HRESULT check = CheckSave(&document, hasName);
     const HRESULT result = FAILED(check) ? Listed(check) : SaveInPlace(document);
     if (FAILED(result) && SUCCEEDED(m_result)) {
       m_result = result;
@@ -348,7 +346,7 @@ HRESULT Export(KIVDocument& document, const KIVUnicodeString& path, const KIVStr
 }  // namespace
 
 HRESULT KIVDocumentServices::Save(KIVDocument* document) {
-  const HRESULT check = CheckSave(document, document ? document->StorageName() : "");
+  const HRESULT check = CheckSave(document, document && !document->StorageName().IsEmpty());
   return FAILED(check) ? check : SaveInPlace(*document);
 }
 
@@ -370,7 +368,7 @@ HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeStrin
     const bool isDocument = KIVDocumentTable::Get().Find(fullPath, false) != nullptr;
     return isDocument ? Listed(Fail(kOtherFile, fullPath)) : Export(*document, path, format);
   }
-  if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
+  if (const HRESULT check = CheckSave(document, !path.IsEmpty()); FAILED(check)) return check;
   const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
   // Who names "shelf.step" without a format means an export.
   const KIVString ending = KIVDocumentType::Resolve("", path);
@@ -382,7 +380,7 @@ HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeStrin
 
 HRESULT KIVDocumentServices::SaveCopy(KIVDocument* document, const KIVUnicodeString& path) {
   const KIVMemoryReserve reserve;
-  if (const HRESULT check = CheckSave(document, path); FAILED(check)) return check;
+  if (const HRESULT check = CheckSave(document, !path.IsEmpty()); FAILED(check)) return check;
   const KIVUnicodeString fullPath = KIVDocId::FullPath(path);
   if (NamesAnotherType(fullPath, *document)) return Listed(RefuseEnding(fullPath, *document));
   if (KIVDocumentTable::Get().Find(fullPath, false)) return Listed(Fail(kOtherFile, fullPath));
