@@ -244,39 +244,48 @@ HRESULT SaveInPlace(KIVDocument& document) {
   return SaveAt(document, /*path=*/"", OtherFile::Refuse);
 }
 
-/// Saves what has changed, each document after those that it uses. Documents that use each other
-/// are a ring, which is saved together: after what any of them uses besides. (This is Tarjan's
-/// search for strongly connected components.)
+using Ring = std::vector<KIVDocument*>;
+
+/// All documents, each after those that it uses. Documents that use each other are a ring, the
+/// deepest first. (This is Tarjan's search for strongly connected components.)
+std::vector<Ring> RingsFromBelow() {
+  std::vector<Ring> rings;
+  std::vector<KIVDocument*> path;
+  // The first place in `path` whose document this one uses, also by way of others; kInRing once its
+  // ring is complete.
+  std::unordered_map<const KIVDocument*, std::size_t> reached;
+  constexpr std::size_t kInRing = -1;
+  const std::function<std::size_t(KIVDocument&)> visit = [&](KIVDocument& document) {
+    const std::size_t place = path.size();
+    const auto [entry, isNew] = reached.emplace(&document, place);
+    std::size_t& first = entry->second;
+    if (!isNew) return first;
+    path.push_back(&document);
+    for (KIVDocument* const used : document.IsPointingAt()) first = std::min(first, visit(*used));
+    if (first == place) {
+      rings.emplace_back(path.rbegin(), path.rend() - place);
+      path.resize(place);
+      for (const KIVDocument* const each : rings.back()) reached[each] = kInRing;
+    }
+    return first;
+  };
+  for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) visit(*document);
+  return rings;
+}
+
+/// Saves what has changed, but nothing that counts on a refused document.
 class SaveFromBelow {
  public:
-  void SaveAll() {
-    m_reached.clear();
-    for (KIVDocument* const document : KIVSession::GetPtrSession()->GetDocuments()) Save(*document);
-  }
-
-  /// That of the first refusal, with its reason as last error.
-  HRESULT Result() const {
+  /// The result is that of the first refusal, with its reason as last error.
+  HRESULT Run() {
+    // Twice, because an application may change a document while one above it is saved.
+    for (int round = 1; round <= 2; ++round) {
+      for (const Ring& ring : RingsFromBelow()) SaveRing(ring);
+    }
     return m_reason ? KIVError::KIVSetLastError(m_reason, nullptr, m_result) : m_result;
   }
 
  private:
-  /// Returns the first place in `m_path` whose document this one uses, also by way of others;
-  /// kDecided when it belongs to a ring that is done.
-  std::size_t Save(KIVDocument& document) {
-    const std::size_t place = m_path.size();
-    const auto [known, isNew] = m_reached.emplace(&document, place);
-    if (!isNew) return known->second;
-    m_path.push_back(&document);
-    std::size_t first = place;
-    for (KIVDocument* const used : document.IsPointingAt()) first = std::min(first, Save(*used));
-    if (first < place) return m_reached[&document] = first;
-    const std::vector<KIVDocument*> ring(m_path.begin() + place, m_path.end());
-    m_path.resize(place);
-    for (const KIVDocument* const each : ring) m_reached[each] = kDecided;
-    SaveRing(ring);
-    return kDecided;
-  }
-
   HRESULT SaveOne(KIVDocument& document) {
     // One without a name gets one when others use it.
     const bool hasName = !document.StorageName().IsEmpty() || !document.IsPointedBy().IsEmpty();
@@ -295,14 +304,13 @@ class SaveFromBelow {
            std::ranges::any_of(document.IsPointedBy(), &KIVDocument::HasEdits);
   }
 
-  void SaveRing(std::vector<KIVDocument*> ring) {
+  void SaveRing(Ring ring) {
     bool mayCount = std::ranges::none_of(ring, [&](const KIVDocument* document) {
       return m_refused.contains(document) ||
              std::ranges::any_of(document->IsPointingAt(),
                                  [&](const KIVDocument* used) { return m_refused.contains(used); });
     });
     if (mayCount && ring.size() == 1 && AwaitsUsers(*ring.front())) return;
-    std::ranges::reverse(ring);  // The deepest first.
     // One that is going to be refused goes before those that count on it.
     if (ring.size() > 1) {
       std::stable_partition(ring.begin(), ring.end(), [](const KIVDocument* document) {
@@ -317,9 +325,6 @@ class SaveFromBelow {
     if (!mayCount) m_refused.insert(ring.begin(), ring.end());
   }
 
-  static constexpr std::size_t kDecided = -1;
-  std::vector<KIVDocument*> m_path;
-  std::unordered_map<const KIVDocument*, std::size_t> m_reached;
   std::unordered_set<const KIVDocument*> m_refused;  ///< And what uses them.
   HRESULT m_result = S_OK;
   KIVError_var m_reason;
@@ -352,10 +357,7 @@ HRESULT KIVDocumentServices::Save(KIVDocument* document) {
 
 HRESULT KIVDocumentServices::SaveAll() {
   const KIVMemoryReserve reserve;
-  SaveFromBelow run;
-  run.SaveAll();
-  run.SaveAll();  // an application may have changed a document while one above it was saved
-  return run.Result();
+  return SaveFromBelow().Run();
 }
 
 HRESULT KIVDocumentServices::SaveAs(KIVDocument* document, const KIVUnicodeString& path,
