@@ -149,7 +149,12 @@ std::vector<KIVUnicodeString> KIVDocumentName::SearchOrderPlaces() const {
   return places;
 }
 
-void KIVDocumentName::ReportMissing(const KIVUnicodeString& first) const {
+void KIVDocumentName::Tell(const Place& found, const KIVUnicodeString& first) const {
+  if (found.isBySearchOrder) {
+    // A copy has the same UUID, and may have become another part since. So the user has to know it.
+    kiv_document::ReportFound(first.IsEmpty() ? path : first, found.path);
+  }
+  if (!found.path.IsEmpty()) return;
   std::vector<KIVUnicodeString> places = StoredPlaces(first);
   std::ranges::copy(SearchOrderPlaces(), std::back_inserter(places));
   kiv_document::ReportMissing(path, places);

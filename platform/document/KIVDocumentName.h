@@ -47,8 +47,9 @@ struct KIVDocumentName {
   /// has the same UUID, as "71/Motor.KIVPart" and "80/Motor.KIVPart". So one whose folders are
   /// called as in the path goes first; else the order of the directories holds.
   std::vector<KIVUnicodeString> SearchOrderPlaces() const;
-  /// Tells the user that Find has found nothing.
-  void ReportMissing(const KIVUnicodeString& first) const;
+  /// Tells the user when Find, asked with the same `first`, has found nothing, or has needed the
+  /// search order.
+  void Tell(const Place& found, const KIVUnicodeString& first) const;
   /// Whether a link to this document, followed with that flavor, may load it now.
   bool MayLoad(KIVFlavorParam flavor) const;
 };

@@ -180,9 +180,9 @@ bool KIVPointedDocument::Accepts(KIVDocument& document) const {
   // A document that lies at another path than the link names is the right one only if the link,
   // when it is followed, would find it there.
   if (path == m_name.path) return true;
-  const auto [found, isBySearchOrder] = KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath);
-  if (found != path) return false;
-  if (isBySearchOrder) kiv_document::ReportFound(LikelyPlace(), path);
+  const KIVDocumentName::Place found = KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath);
+  if (found.path != path) return false;
+  m_name.Tell(found, m_nearPath);
   return true;
 }
 
@@ -241,16 +241,14 @@ void KIVPointedDocument::UnbindAllFrom(KIVDocument& document) {
 // Following
 
 bool KIVPointedDocument::Locate(KIVDocumentFile::ReadAhead* ahead) {
-  const auto [path, isBySearchOrder] =
+  const KIVDocumentName::Place found =
       KIVSessionState<PlacesOfOpen>().Find(m_name, m_nearPath, ahead);
-  m_search = path.IsEmpty() ? Search::Missing : Search::Found;
-  if (path.IsEmpty()) return false;
-
-  // A copy has the same UUID, and may have become another part since. So the user has to know it.
-  if (isBySearchOrder) kiv_document::ReportFound(LikelyPlace(), path);
+  m_name.Tell(found, m_nearPath);
+  m_search = found.path.IsEmpty() ? Search::Missing : Search::Found;
+  if (found.path.IsEmpty()) return false;
 
   Withdraw();
-  MoveTo(path);
+  MoveTo(found.path);
   if (KIVDocument* const open = m_name.InSession()) {
     Bind(*open);
     if (m_holder.stage != KIVDocumentState::Stage::Reading) m_holder.store.BindLinks(this);
@@ -281,11 +279,9 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
   // memory, and this object with it.
   const KIVDocument_var holder(&m_holder.document);
   KIVDocumentFile::ReadAhead ahead;
-  const bool isFound = Locate(&ahead);
-  if (isFound && !m_target) {
+  if (Locate(&ahead) && !m_target) {
     KIVOpenForLink(KIVUnicodeString(m_name.path), KIVString(m_name.type), &ahead);
   }
-  if (!isFound) m_name.ReportMissing(m_nearPath);
   if (!m_target) m_isGivenUp = true;
   return m_target;
 }
@@ -293,7 +289,7 @@ KIVDocument* KIVPointedDocument::Follow(KIVFlavorParam flavor) {
 bool KIVPointedDocument::CanFollow() {
   if (!m_target && m_search == Search::NotTried && !m_holder.IsLeaving()) {
     if (!MayLoad(DEFAULT_PRIORITY)) m_holder.pointed.LookAhead();
-    if (!Locate()) m_name.ReportMissing(m_nearPath);
+    Locate();
   }
   return m_target || m_search == Search::Found;
 }
@@ -333,9 +329,9 @@ KIVPointedDocument& KIVPointedDocuments::AddStored(KIVDocumentName name,
       near.IsEmpty() ? name.path : KIVFromPath((folder / KIVToPath(near)).lexically_normal());
   if (nearPath != name.path && !HasLeftBehind(folder, KIVToPath(near), KIVToPath(name.path))) {
     entry.m_nearPath = nearPath;
-    if (entry.Locate()) return entry;
-    // Nobody has been told yet: whoever needs the document looks for it once more, and tells.
-    entry.m_search = KIVPointedDocument::Search::NotTried;
+    // Whoever needs a missing document looks for it once more, and tells the user.
+    const bool isFound = !KIVSessionState<PlacesOfOpen>().Find(name, nearPath).path.IsEmpty();
+    if (isFound && entry.Locate()) return entry;
   }
   KIVDocument* const open = name.InSession();
   open ? entry.Bind(*open) : entry.Wait();

@@ -64,6 +64,7 @@ class KIVPointedDocument {
   void Wait();
   void Withdraw();
   bool MayLoad(KIVFlavorParam flavor) const;
+  /// Looks for the document. Tells the user when that needs the search order or finds nothing.
   bool Locate(KIVDocumentFile::ReadAhead* ahead = nullptr);
   /// Whether the link leads to this document now. Tells the user when it does by the search order.
   bool Accepts(KIVDocument& document) const;

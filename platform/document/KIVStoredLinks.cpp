@@ -13,14 +13,11 @@ KIVDocument* FindDocument(const KIVDocumentName& name, KIVFlavorParam flavor) {
   if (flavor == DONT_BIND || flavor == DONT_SOLVE) return nullptr;
   if (KIVDocument* const open = name.InSession()) return open;
   if (!name.MayLoad(flavor)) return nullptr;
-  const auto [path, isBySearchOrder] = name.Find("");
-  if (path.IsEmpty()) {
-    name.ReportMissing("");
-    return nullptr;
-  }
-  if (isBySearchOrder) kiv_document::ReportFound(name.path, path);
-  KIVDocument* const open = KIVDocumentTable::Get().Find(path, false);
-  return open ? open : KIVOpenForLink(path, name.type);
+  const KIVDocumentName::Place found = name.Find("");
+  name.Tell(found, "");
+  if (found.path.IsEmpty()) return nullptr;
+  KIVDocument* const open = KIVDocumentTable::Get().Find(found.path, false);
+  return open ? open : KIVOpenForLink(found.path, name.type);
 }
 
 /// The object that `element` names below `object`. Below a document, that is a container of this
