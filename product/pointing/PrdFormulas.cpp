@@ -14,12 +14,12 @@
 #include "platform/feature/KIVSpecUnrecordedScope.h"
 #include "platform/knowledge/KIVCkeMarkers.h"
 #include "platform/knowledge/KIVICkeParm.h"
+#include "platform/knowledge/KIVIParmPublisher.h"
 #include "platform/knowledge/KIVKweServices.h"
 #include "platform/system/KIVDownCast.h"
 #include "platform/system/KIVSessionState.h"
 #include "platform/system/KIVUuid.h"
 #include "platform/techno/KIVITechnoLinkable.h"
-#include "platform/techno/KIVTechnoRootExt.h"
 #include "product/interfaces/KIVIPrdGhost.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdServices.h"
@@ -42,28 +42,32 @@ KIVIProduct_var HolderOf(const KIVISpecObject_var& feature) {
   return product ? product->GetReferenceProduct() : PrdGiveDocRootProduct(PrdDocumentOf(feature));
 }
 
+/// The first parameter of that name in the part; empty when there is none.
+KIVBaseUnknown_var ParameterNamed(const KIVIProduct_var& part, const KIVUnicodeString& name) {
+  KIVBaseUnknown_var parameter;
+  (void)KIVITechnoLinkableParameters_var(part)->GetNamedObject(name.ConvertToWChar(),
+                                                               IID_KIVICkeParm, &parameter.Out());
+  return parameter;
+}
+
 /// What a relation calls the operand: a parameter by its name in the part that has it, and the part
-/// itself, one of whose properties is used, by an empty name. Nothing for anything else.
+/// itself, one of whose properties is used, by an empty name. Nothing for anything else, and for a
+/// parameter that its name does not lead to.
 std::optional<KIVUnicodeString> NameOf(const KIVISpecObject_var& operand,
                                        const KIVIProduct_var& part) {
   if (operand == part) return "";
-  KIVWChar* name = nullptr;
-  if (!operand->Answers<KIVICkeParm>() ||
-      FAILED(KIVITechnoLinkableParameters_var(part)->GetName(operand.GetComponent(), &name))) {
-    return {};
-  }
-  return KIVWideText(name).get();
+  const KIVICkeParm_var parameter = operand;
+  if (!parameter) return {};
+  const KIVUnicodeString name = parameter->RelativeName(part);
+  return ParameterNamed(part, name) == parameter ? std::optional(name) : std::nullopt;
 }
 
 /// Points the relation at what has this name in the part, and puts it out of date. Answers whether
 /// the part has such a thing.
 bool PointAt(const KIVISpecAttrAccess_var& relation, int index, const KIVIProduct_var& part,
              const KIVUnicodeString& name) {
-  KIVBaseUnknown_var operand = part;
-  if (part && !name.IsEmpty()) {
-    (void)KIVITechnoLinkableParameters_var(part)->GetNamedObject(name.ConvertToWChar(),
-                                                                 IID_KIVICkeParm, &operand.Out());
-  }
+  const KIVBaseUnknown_var operand =
+      part && !name.IsEmpty() ? ParameterNamed(part, name) : KIVBaseUnknown_var(part);
   if (operand) (void)relation->SetSpecObject(relation->GetAttrKey(kOperands), operand, index);
   KIVISpecObject_var(relation)->SetUpToDate(0);
   return operand != nullptr;
@@ -161,44 +165,57 @@ KIVUnicodeString WayTo(const KIVIProduct_var& part, const KIVUnicodeString& name
   return way;
 }
 
-KIVUnicodeString WayAt(const KIVISpecAttrAccess_var& relation, int index) {
-  return relation->GetString(relation->GetAttrKey(kWays), index);
-}
-
 void StoreWay(const KIVISpecAttrAccess_var& relation, int index, const KIVUnicodeString& way) {
   KIVISpecAttrKey* const ways = relation->GetAttrKey(kWays);
   while (relation->GetListSize(ways) < index) (void)relation->AppendString(ways, "");
   (void)relation->SetString(ways, way, index);
 }
 
-/// What RootAround has found, for the next question.
+/// A way as WayTo has written it.
+struct Way {
+  KIVUnicodeString name;
+  KIVUuid document = KIVUuid::Nil();  ///< Nil: the relation has no way to this operand.
+  std::vector<KIVUnicodeString> components;
+};
+
+Way ReadWay(const KIVISpecAttrAccess_var& relation, int index) {
+  KIVToken text(relation->GetString(relation->GetAttrKey(kWays), index));
+  Way way;
+  way.name = text.GetNextToken(kSeparator);
+  KIVUnicodeString next = text.GetNextToken(kSeparator);
+  // A parameter may have separators in its name, a component has none.
+  while (FAILED(KIVUuid::FromString(next.ToUtf8(), way.document)) && !text.IsAtEnd()) {
+    way.name += kSeparator + next;
+    next = text.GetNextToken(kSeparator);
+  }
+  while (!text.IsAtEnd()) way.components.push_back(text.GetNextToken(kSeparator));
+  return way;
+}
+
+/// What StartOf has found, for the next question.
 struct DocumentsAround {
   std::map<std::pair<KIVDocument*, KIVUuid>, KIVDocument*> found;
 };
 
-/// The root of the document with this UUID, if that is the given one or an open one that uses it.
-KIVIProduct_var RootAround(KIVDocument* document, const KIVUuid& uuid) {
-  KIVDocument*& found = KIVSessionState<DocumentsAround>().found[{document, uuid}];
-  if (found && !found->IsNull() && UuidOf(found) == uuid) return PrdGiveDocRootProduct(found);
+/// The root of the document in which the way starts: that of the relation, or an open one that uses
+/// it. Empty when that is not open.
+KIVIProduct_var StartOf(const Way& way, const KIVBaseUnknown* relation) {
+  if (way.document.IsNil()) return nullptr;
+  KIVDocument* const document = PrdDocumentOf(relation);
+  KIVDocument*& found = KIVSessionState<DocumentsAround>().found[{document, way.document}];
+  if (found && !found->IsNull() && UuidOf(found) == way.document) {
+    return PrdGiveDocRootProduct(found);
+  }
   found = nullptr;
   std::vector<KIVDocument*> around{document};
   std::unordered_set<KIVDocument*> known{document};
   for (std::size_t next = 0; !found && next < around.size(); ++next) {
-    if (UuidOf(around[next]) == uuid) found = around[next];
+    if (UuidOf(around[next]) == way.document) found = around[next];
     for (KIVDocument* const user : around[next]->IsPointedBy()) {
       if (known.insert(user).second) around.push_back(user);
     }
   }
-  return found ? PrdGiveDocRootProduct(found) : nullptr;
-}
-
-/// Takes the beginning off a stored way, so that only its components are left. Answers the assembly
-/// in which the first of them lies; empty when that is not open.
-KIVIProduct_var StartOf(KIVToken& way, const KIVBaseUnknown* relation) {
-  (void)way.GetNextToken(kSeparator);  // the name of the operand
-  KIVUuid uuid = KIVUuid::Nil();
-  (void)KIVUuid::FromString(way.GetNextToken(kSeparator).ToUtf8(), uuid);
-  return uuid.IsNil() ? nullptr : RootAround(PrdDocumentOf(relation), uuid);
+  return PrdGiveDocRootProduct(found);
 }
 
 }  // namespace
@@ -272,8 +289,8 @@ void PrdFormulasOver::MoveTo(const KIVListValKIVIProduct_var& successors) const 
     const KIVISpecObject_var present =
         relation->GetSpecObject(relation->GetAttrKey(kOperands), operand.index, IN_SESSION);
     const KIVIProduct_var former = present ? HolderOf(present) : nullptr;
-    KIVToken way(WayAt(relation, operand.index));
-    const bool hasWay = former && !way.IsAtEnd();
+    const Way way = ReadWay(relation, operand.index);
+    const bool hasWay = former && !way.document.IsNil();
     const KIVIProduct_var start = hasWay ? StartOf(way, relation) : nullptr;
     const auto successor = std::ranges::find_if(candidates, [&](const KIVIProduct_var& each) {
       const KIVIProduct_var place = PlaceOf(each);
@@ -322,7 +339,7 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
       const KIVISpecObject_var operand = OperandAt(i);
       const KIVIProduct_var part = operand ? HolderOf(operand) : nullptr;
       if (!part || PrdDocumentOf(part) == PrdDocumentOf(this)) continue;
-      const KIVIProduct_var component = ComponentAt(KIVToken(WayAt(relation, i)));
+      const KIVIProduct_var component = ComponentAt(ReadWay(relation, i));
       if (component && (component->GetReferenceProduct() == part ||
                         surroundings.HasLost(HolderOf(this), part, component))) {
         continue;
@@ -340,13 +357,12 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
   }
 
   /// The component to which the way leads today; empty when it is not in session.
-  KIVIProduct_var ComponentAt(KIVToken way) const {
+  KIVIProduct_var ComponentAt(const Way& way) const {
     KIVIProduct_var reached = StartOf(way, this);
-    while (reached && !way.IsAtEnd()) {
-      const KIVIProduct_var reference = reached->GetReferenceProduct();
-      const KIVUnicodeString name =
-          PrdPresentName(reached, PrdNamed::Component, way.GetNextToken(kSeparator));
-      reached = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(reference, name));
+    for (const KIVUnicodeString& name : way.components) {
+      if (!reached) break;
+      reached = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(
+          reached->GetReferenceProduct(), PrdPresentName(reached, PrdNamed::Component, name)));
     }
     return reached;
   }
@@ -359,7 +375,7 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
     Surroundings surroundings;
     bool isAny = false;
     for (int i = 1; i <= relation->GetListSize(relation->GetAttrKey(kWays)); ++i) {
-      KIVToken way(WayAt(relation, i));
+      const Way way = ReadWay(relation, i);
       const KIVIProduct_var component = ComponentAt(way);
       const KIVISpecObject_var operand = component ? OperandAt(i) : nullptr;
       const KIVIProduct_var former = operand ? HolderOf(operand) : nullptr;
@@ -367,7 +383,7 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
           !surroundings.HasLost(HolderOf(this), former, component)) {
         continue;
       }
-      visit(i, component, way.GetNextToken(kSeparator));
+      visit(i, component, way.name);
       isAny = true;
     }
     return isAny;

@@ -20,7 +20,8 @@
 namespace {
 
 /// Rack > Frame.1 > Shelf.1, and Post.1. The rack and the post each have a formula on the load of
-/// the shelf and one on its nomenclature. All stamps are of the same second.
+/// the shelf and one on its nomenclature. All stamps are of the same second. The name of the load
+/// has the character that separates the names on stored ways.
 struct Formulas : testing::Test {
   Formulas() {
     KIVSetClock([] { return 1000; });
@@ -45,7 +46,7 @@ struct Formulas : testing::Test {
 
   void AddLoad(const TestPart& part, int value, const char* nomenclature) {
     const KIVICkeParm_var made =
-        KIVICkeParmFactory_var(part.Container())->CreateInteger("Load", value);
+        KIVICkeParmFactory_var(part.Container())->CreateInteger("Load!", value);
     KIVIParmPublisher_var(part.Root())->Append(made);
     Must(KIVIPrdProperties_var(part.Root())->SetNomenclature(nomenclature));
     if (!load) load = made;
@@ -142,7 +143,7 @@ TEST_F(Formulas, FindARenamedParameterInTheNewPart) {
   Update();
   EXPECT_EQ(Used(), kNext);
   rack.Save(folder);
-  renameLoad(shelf, "Load");  // as when the formulas were first saved
+  renameLoad(shelf, "Load!");  // as when the formulas were first saved
   WhileTheRackIsClosed(frame, [&] { Replace(frame, "Shelf.1", shelf); });
   Update();
   EXPECT_EQ(Used(), kFormer);
