@@ -42,6 +42,11 @@ KIVIProduct_var HolderOf(const KIVISpecObject_var& feature) {
   return product ? product->GetReferenceProduct() : PrdGiveDocRootProduct(PrdDocumentOf(feature));
 }
 
+/// What the relation computes with; empty when that is not in session.
+KIVISpecObject_var OperandAt(const KIVISpecAttrAccess_var& relation, int index) {
+  return relation->GetSpecObject(relation->GetAttrKey(kOperands), index, IN_SESSION);
+}
+
 /// The first parameter of that name in the part; empty when there is none.
 KIVBaseUnknown_var ParameterNamed(const KIVIProduct_var& part, const KIVUnicodeString& name) {
   KIVBaseUnknown_var parameter;
@@ -77,6 +82,17 @@ bool PointAt(const KIVISpecAttrAccess_var& relation, int index, const KIVIProduc
 KIVIProduct_var PlaceOf(const KIVIProduct_var& component) {
   const KIVIProduct_var father = component->GetFatherProduct();
   return father ? father->GetReferenceProduct() : nullptr;
+}
+
+/// The component to which these names lead from the product; empty when it is not in session.
+KIVIProduct_var ComponentBelow(KIVIProduct_var product,
+                               const std::vector<KIVUnicodeString>& names) {
+  for (const KIVUnicodeString& name : names) {
+    if (!product) break;
+    product = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(
+        product->GetReferenceProduct(), PrdPresentName(product, PrdNamed::Component, name)));
+  }
+  return product;
 }
 
 /// Which open products show which others.
@@ -145,33 +161,29 @@ KIVUuid UuidOf(KIVDocument* document) {
   return uuid;
 }
 
-/// The way to something of that name in the part: the name, the nearest document that shows both
-/// the part and the relation, and the components from there down to the part, as in
-/// "Load!<uuid>!Frame.1!Shelf.1". Empty when no open document shows both.
-KIVUnicodeString WayTo(const KIVIProduct_var& part, const KIVUnicodeString& name,
-                       const KIVISpecObject_var& relation, Surroundings& surroundings) {
+/// Stores the way to something of that name in the part: the name, the nearest document that shows
+/// both the part and the relation, and the components from there down to the part, as in
+/// "Load!<uuid>!Frame.1!Shelf.1". Keeps the former way when no open document shows both.
+void StoreWay(const KIVISpecAttrAccess_var& relation, int index, const KIVIProduct_var& part,
+              const KIVUnicodeString& name, Surroundings& surroundings) {
   const KIVIProduct_var holder = HolderOf(relation);
   const auto& [products, components] = surroundings.Of(part);
   const auto around = std::ranges::find_if(products, [&](const KIVIProduct_var& each) {
     return KIVPrdIsItARootProduct(each) && surroundings.Shows(each, holder);
   });
-  if (around == products.end() || *around == part) return "";
+  if (around == products.end() || *around == part) return;
   KIVUnicodeString way = name + kSeparator + UuidOf(PrdDocumentOf(*around)).ToString();
   for (KIVIProduct_var above = *around; above != part;) {
     const KIVIProduct_var& component = components.at(above);
     way += kSeparator + PrdNameInPaths(component);
     above = component->GetReferenceProduct();
   }
-  return way;
-}
-
-void StoreWay(const KIVISpecAttrAccess_var& relation, int index, const KIVUnicodeString& way) {
   KIVISpecAttrKey* const ways = relation->GetAttrKey(kWays);
   while (relation->GetListSize(ways) < index) (void)relation->AppendString(ways, "");
   (void)relation->SetString(ways, way, index);
 }
 
-/// A way as WayTo has written it.
+/// A way as StoreWay has written it.
 struct Way {
   KIVUnicodeString name;
   KIVUuid document = KIVUuid::Nil();  ///< Nil: the relation has no way to this operand.
@@ -233,7 +245,7 @@ PrdFormulasOver::PrdFormulasOver(const KIVIProduct_var& part) {
         continue;
       }
       open.emplace_back(below, components);
-      open.back().second.push_back(PrdInstanceNameOf(component));
+      open.back().second.push_back(PrdNameInPaths(component));
     }
   }
   // Leave out the relations that lie inside the part: they are removed together with it.
@@ -264,11 +276,9 @@ void PrdFormulasOver::NoteUsers(const KIVISpecObject_var& operand, const KIVIPro
   const std::optional<KIVUnicodeString> name = NameOf(operand, holder);
   if (!name) return;
   for (const KIVISpecAttrAccess_var relation : relations) {
-    KIVISpecAttrKey* const operands = relation->GetAttrKey(kOperands);
-    for (int i = 1; i <= relation->GetListSize(operands); ++i) {
-      if (relation->GetSpecObject(operands, i, IN_SESSION) == operand) {
-        m_operands.push_back({PrdLasting<KIVISpecObject>(relation), i, components, *name});
-      }
+    for (int i = 1; i <= relation->GetListSize(relation->GetAttrKey(kOperands)); ++i) {
+      if (OperandAt(relation, i) != operand) continue;
+      m_operands.push_back({PrdLasting<KIVISpecObject>(relation), i, components, *name});
     }
   }
 }
@@ -284,14 +294,12 @@ void PrdFormulasOver::MoveTo(const KIVListValKIVIProduct_var& successors) const 
   Surroundings surroundings;
   for (const Operand& operand : m_operands) {
     const KIVISpecAttrAccess_var relation = operand.relation.Present();
-    const KIVIProduct_var holder = relation ? HolderOf(relation) : nullptr;
+    const KIVIProduct_var holder = HolderOf(relation);
     if (!holder) continue;
-    const KIVISpecObject_var present =
-        relation->GetSpecObject(relation->GetAttrKey(kOperands), operand.index, IN_SESSION);
-    const KIVIProduct_var former = present ? HolderOf(present) : nullptr;
+    const KIVIProduct_var former = HolderOf(OperandAt(relation, operand.index));
     const Way way = ReadWay(relation, operand.index);
     const bool hasWay = former && !way.document.IsNil();
-    const KIVIProduct_var start = hasWay ? StartOf(way, relation) : nullptr;
+    const KIVIProduct_var start = StartOf(way, relation);
     const auto successor = std::ranges::find_if(candidates, [&](const KIVIProduct_var& each) {
       const KIVIProduct_var place = PlaceOf(each);
       const bool isElsewhere =
@@ -300,14 +308,11 @@ void PrdFormulasOver::MoveTo(const KIVListValKIVIProduct_var& successors) const 
     });
     if (successor == candidates.end()) continue;
 
-    KIVIProduct_var part = *successor;
-    for (const KIVUnicodeString& name : operand.components) {
-      if (part) part = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(part, name));
-    }
-    part = part ? part->GetReferenceProduct() : nullptr;
+    const KIVIProduct_var component = ComponentBelow(*successor, operand.components);
+    const KIVIProduct_var part = component ? component->GetReferenceProduct() : nullptr;
     if (PointAt(relation, operand.index, part, operand.name) || !part) continue;
     // It goes on using the former part, and by this way it knows that it should not.
-    StoreWay(relation, operand.index, WayTo(part, operand.name, relation, surroundings));
+    StoreWay(relation, operand.index, part, operand.name, surroundings);
   }
 }
 
@@ -317,76 +322,58 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
   KIV_CLASS(PrdOperandPlaces)
 
  public:
-  bool HaveSuccessors() override {
-    return VisitSuccessors([](auto&&...) {});
-  }
+  bool HaveSuccessors() override { return !ListSuccessors().empty(); }
 
   void Follow() override {
     const KIVISpecAttrAccess_var relation(this);
-    VisitSuccessors([&](int index, const KIVIProduct_var& component, const KIVUnicodeString& name) {
+    for (const auto& [index, component] : ListSuccessors()) {
       const KIVIProduct_var part = PrdLoadedReferenceOf(component);
-      const KIVISpecObject_var operand = OperandAt(index);
       // The way has the name of an earlier save, and the operand may have been renamed since.
+      const KIVISpecObject_var operand = OperandAt(relation, index);
       const auto present = operand ? NameOf(operand, HolderOf(operand)) : std::nullopt;
-      if (present && PointAt(relation, index, part, *present)) return;
-      PointAt(relation, index, part, name);
-    });
+      if (present && PointAt(relation, index, part, *present)) continue;
+      PointAt(relation, index, part, ReadWay(relation, index).name);
+    }
   }
 
   void Note(Surroundings& surroundings) {
     const KIVISpecAttrAccess_var relation(this);
     for (int i = 1; i <= relation->GetListSize(relation->GetAttrKey(kOperands)); ++i) {
-      const KIVISpecObject_var operand = OperandAt(i);
-      const KIVIProduct_var part = operand ? HolderOf(operand) : nullptr;
+      const KIVISpecObject_var operand = OperandAt(relation, i);
+      const KIVIProduct_var part = HolderOf(operand);
       if (!part || PrdDocumentOf(part) == PrdDocumentOf(this)) continue;
-      const KIVIProduct_var component = ComponentAt(ReadWay(relation, i));
+      const KIVIProduct_var component = ComponentAt(i);
       if (component && (component->GetReferenceProduct() == part ||
                         surroundings.HasLost(HolderOf(this), part, component))) {
         continue;
       }
-      const std::optional<KIVUnicodeString> name = NameOf(operand, part);
-      const KIVUnicodeString way = name ? WayTo(part, *name, relation, surroundings) : "";
-      if (!way.IsEmpty()) StoreWay(relation, i, way);
+      if (const auto name = NameOf(operand, part)) StoreWay(relation, i, part, *name, surroundings);
     }
   }
 
  private:
-  KIVISpecObject_var OperandAt(int index) const {
-    const KIVISpecAttrAccess_var relation(this);
-    return relation->GetSpecObject(relation->GetAttrKey(kOperands), index, IN_SESSION);
+  /// The component to which the way to this operand leads today; empty when it is not in session.
+  KIVIProduct_var ComponentAt(int index) const {
+    const Way way = ReadWay(this, index);
+    return ComponentBelow(StartOf(way, this), way.components);
   }
 
-  /// The component to which the way leads today; empty when it is not in session.
-  KIVIProduct_var ComponentAt(const Way& way) const {
-    KIVIProduct_var reached = StartOf(way, this);
-    for (const KIVUnicodeString& name : way.components) {
-      if (!reached) break;
-      reached = KIVIProduct_var::Adopt(KIVPrdServices::PrdGetProductByName(
-          reached->GetReferenceProduct(), PrdPresentName(reached, PrdNamed::Component, name)));
-    }
-    return reached;
-  }
-
-  /// Calls `visit` for each operand whose part, loaded or not, has been exchanged: with its
-  /// position, the component that is there now, and its name. Answers whether there is one.
-  template <class Visit>
-  bool VisitSuccessors(const Visit& visit) const {
+  /// The components that stand today where the parts of operands have stood, each with the position
+  /// of its operand. Their parts may not be loaded.
+  std::vector<std::pair<int, KIVIProduct_var>> ListSuccessors() const {
     const KIVISpecAttrAccess_var relation(this);
     Surroundings surroundings;
-    bool isAny = false;
+    std::vector<std::pair<int, KIVIProduct_var>> successors;
     for (int i = 1; i <= relation->GetListSize(relation->GetAttrKey(kWays)); ++i) {
-      const Way way = ReadWay(relation, i);
-      const KIVIProduct_var component = ComponentAt(way);
-      const KIVISpecObject_var operand = component ? OperandAt(i) : nullptr;
-      const KIVIProduct_var former = operand ? HolderOf(operand) : nullptr;
-      if (!component || component->GetReferenceProduct() == former ||
-          !surroundings.HasLost(HolderOf(this), former, component)) {
-        continue;
+      const KIVIProduct_var component = ComponentAt(i);
+      if (!component) continue;
+      const KIVIProduct_var former = HolderOf(OperandAt(relation, i));
+      if (component->GetReferenceProduct() != former &&
+          surroundings.HasLost(HolderOf(this), former, component)) {
+        successors.emplace_back(i, component);
       }
-      visit(i, component, way.name);
-      isAny = true;
     }
-    return isAny;
+    return successors;
   }
 };
 

@@ -159,6 +159,25 @@ TEST_F(Formulas, FindTheirPartInANewSubAssembly) {
   EXPECT_EQ(Used(), kNext);
 }
 
+TEST_F(Formulas, FindWhatWasRenamedInTheFormerSubAssembly) {
+  const TestAssembly unit("Unit"), next("Next");
+  KIVICkeParm_var size;
+  for (const TestAssembly* const each : {&next, &unit}) {
+    size = KIVICkeParmFactory_var(each->Container())->CreateInteger("Size", each == &next ? 2 : 1);
+    KIVIParmPublisher_var(each->Add(each->Root(), "Box")->GetReferenceProduct())->Append(size);
+    each->Save(folder);
+  }
+  application.Do([&] {
+    Must(KIVIAProduct_var(unit.Find("Box.1"))->SetName("Crate"));
+    rack.Add(rack.Root(), unit);
+    KIVIParmPublisher_var(rack.Root())
+        ->Append(KIVICkeParmFactory_var(rack.Container())->CreateRelation("F", {size}));
+  });
+  application.Do([&] { Replace(rack, "Unit.1", next); });
+  Update();
+  EXPECT_EQ(Used(), "100 Light 2 100 Light ");
+}
+
 TEST_F(Formulas, GoOnWithTheNewPartWhenACutComponentIsPastedAsNew) {
   KIVListValKIVBaseUnknown_var pasted;
   Must(KIVSpecClipboard::Cut({frame.Find("Shelf.1")}));
