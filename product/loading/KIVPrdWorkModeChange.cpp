@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -181,6 +180,7 @@ class WorkModeChange {
     if (m_product) PrdArrivals::NoteWelcomed(m_collector->GetReferences());
     // Products that wait for one of these documents are connected at the end of the open.
     for (const KIVIProduct_var product : m_collector->GetAbsent()) CollectWithAllBelow(product);
+    CollectSharersOfShapes();
     CollectPlaces();
     (void)CheckWorkModeMemoryForProduct(PrdStepUnvisualized, nullptr);
     RecordModes();
@@ -223,26 +223,27 @@ class WorkModeChange {
       HoldOpens();
       (void)walk.Visit(m_product);
     }
+    const std::vector<KIVIProduct_var> structure = m_collector->GetReferences();
+    CollectSharersOfShapes();
     CollectPlaces();
     SwitchConnectorWatches(walk);
 
     const KIVListValKIVBaseUnknown_var publications = ListPublications(m_places);
     const std::function<void()> relink = PrdRelinkAfterUnload(m_collector->GetReferences());
-    UnloadDocuments();
+    UnloadDocumentsOf(structure);
     relink();
     RestoreBindParameters();
     _DispatchConnectorEvents();
     RedrawPublications(publications);
   }
 
-  void UnloadDocuments() {
+  static void UnloadDocumentsOf(const std::vector<KIVIProduct_var>& references) {
     // An earlier change of work mode can have left links that load their document as soon as they
     // are read.
     const KIVNoLoadScope noLoad;
     std::vector<KIVDocument_var> leaving;
     std::unordered_set<const KIVDocument*> shapes;
-    for (const KIVIProduct_var& reference :
-         std::span(m_collector->GetReferences()).first(m_countWithoutSharers)) {
+    for (const KIVIProduct_var& reference : references) {
       if (reference->IsNull()) continue;
       KIVDocument* const document = PrdDocumentOf(reference);
       if (document && document->IsAKindOf("KIVPart")) {
@@ -259,7 +260,6 @@ class WorkModeChange {
   /// Other references can show the same shape documents, also outside of the structure. They change
   /// their mode too, but their other documents stay as they are.
   void CollectSharersOfShapes() {
-    m_countWithoutSharers = m_collector->GetReferences().size();
     KIVListPtrKIVDocument shapes;
     for (const KIVIProduct_var& reference : m_collector->GetReferences()) {
       shapes.Append(ListShapeDocuments(reference));
@@ -273,7 +273,6 @@ class WorkModeChange {
   /// Finds the places that this change draws anew, or whose joints and names it touches. Takes them
   /// from the views, unless they go on showing a picture.
   void CollectPlaces() {
-    CollectSharersOfShapes();
     const KIVDrawing drawing;
     const std::vector<KIVIProduct_var>& references = m_collector->GetReferences();
     for (const KIVIProduct_var& reference : references) PrdFindPlacesThatDiffer(reference);
@@ -402,8 +401,6 @@ class WorkModeChange {
   const KIVUnicodeString m_mode;
   const KIVIProduct_var m_product;
   const KIVPrdAccForRef_var m_collector;
-  /// How many references were collected before CollectSharersOfShapes has added others.
-  std::size_t m_countWithoutSharers = 0;
   /// The collected references, and those of their places that CollectPlaces has found.
   KIVListValKIVBaseUnknown_var m_places;
   KIVListValKIVBaseUnknown_var m_hidden;   ///< Those that the views show again in the end.
