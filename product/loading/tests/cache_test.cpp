@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <optional>
 #include <thread>
 #include <utility>
 
@@ -353,6 +354,21 @@ TEST_F(Cache, APartThatWasLetGoBeforeTheCacheWasSwitchedOnComesBackInAllPlaces) 
   KIVCacheSetting::CreateCacheSetting()->SetActivationMode(1);
   Must(Switch(component, "EditMode"));
   EXPECT_EQ(view.Shapes(), "7 design, 0 cache");
+}
+
+TEST_F(Cache, APartThatWasLetGoIsDrawnAgainAlsoWhenTheCacheWasOnMeanwhile) {
+  Open();
+  std::optional<Shown> view(line.Root());
+  const KIVIProduct_var component = line.Find("Motor.1");
+  Must(Switch(component, "VisuMode"));
+  for (const bool isOn : {true, false}) {
+    KIVCacheSetting::CreateCacheSetting()->SetActivationMode(isOn);
+    view.reset();
+    view.emplace(line.Root());
+  }
+  EXPECT_EQ(view->Shapes(), "6 design, 0 cache");
+  Must(Switch(component, "EditMode"));
+  EXPECT_EQ(view->Shapes(), "7 design, 0 cache");
 }
 
 TEST_F(Cache, AnAssemblyThatIsConnectedAnewShowsEachPartInPlaceOfItsPicture) {
