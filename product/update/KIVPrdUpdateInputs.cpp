@@ -5,7 +5,6 @@
 #include "platform/feature/KIVISpecAttrAccess.h"
 #include "platform/feature/KIVISpecObject.h"
 #include "platform/feature/KIVSpecCopies.h"
-#include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
@@ -92,13 +91,19 @@ void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
 void KIVPrdUpdateInputs::FollowItsRef(bool isReferenceUpToDate) {
   ForgetUnloadedInputs();
   if (m_isFollowing || !FindsReference()) return;
+  const KIVISpecObject_var feature(this);
   const int stamp = m_reference->GetUpdateStamp();
+  // When an undo or redo has brought the product back, the reference is an input still. The product
+  // itself then tells apart an update that it has missed, and one that it had seen and that was
+  // undone and redone.
   const bool hasMissedUpdate = m_lastSeenStamp && KIVSpecIsLater(stamp, *m_lastSeenStamp) &&
-                               !KIVSpecIsLater(KIVISpecObject_var(this)->GetUpdateStamp(), stamp);
+                               !KIVSpecIsLater(feature->GetUpdateStamp(), stamp) &&
+                               !(KIVSpecListInputs(feature).Locate(m_reference) &&
+                                 KIVPrdLightUpdate::IsItselfUpToDate(feature));
   StrongAddINObject(m_reference, isReferenceUpToDate && !hasMissedUpdate);
   m_lastSeenStamp.reset();
   m_isFollowing = true;
-  KIVSpecCopies::SingleOut(KIVISpecObject_var(this));  // an unload has to find it
+  KIVSpecCopies::SingleOut(feature);  // an unload has to find it
 }
 
 bool KIVPrdUpdateInputs::FindsReference() {
@@ -163,11 +168,8 @@ HRESULT KIVPrdUpdateInputs::ChangeComponentState(int from, int to, const void* c
   if (to != KIVComponentLive) {
     // The reference of a removed product stays an input, with the stamp that the product has seen.
     // So the product hears of it again as soon as an undo or redo brings the product back. The next
-    // test finds what has changed meanwhile. An undo has set the reference back to an older stamp.
-    const bool isUndone = KIVSpecGetUndoRedoMode() != 0;
-    if (std::exchange(m_isFollowing, false) && !isUndone) {
-      m_lastSeenStamp = m_reference->GetUpdateStamp();
-    }
+    // test finds what has changed meanwhile.
+    if (std::exchange(m_isFollowing, false)) m_lastSeenStamp = m_reference->GetUpdateStamp();
     (void)DropShapesIf([](auto&) { return true; });
     m_isComplete = false;
   }

@@ -554,17 +554,21 @@ TEST(ProductUpdate, AComponentThatAnUndoBringsBackFollowsAnUndoneChangeOfItsPart
   EXPECT_TRUE(IsUpToDate(instance));
 }
 
-TEST(ProductUpdate, AComponentThatAnUndoBringsBackMissesNothingWhileItIsSwitchedOff) {
-  Line f;
-  const KIVIProduct_var instance = f.pump.Find("Bolt.1");
-  Update(instance);
-  f.application.Do([&] { TestAssembly::Remove(instance); });
-  f.pump.Undo();
-  Must(KIVIPrdGhost_var(instance)->Deactivate());
-  f.shape->SetUpToDate(0);
-  Update(f.bolt.Root());
-  Must(KIVIPrdGhost_var(instance)->Activate());
-  EXPECT_FALSE(IsUpToDate(instance));
+TEST(ProductUpdate, AComponentThatAnUndoOrRedoBringsBackMissesNothingWhileItIsSwitchedOff) {
+  for (const bool isUndo : {true, false}) {
+    Line f;
+    KIVIProduct_var instance;
+    f.application.Do([&] { instance = TestAssembly::Add(f.pump.Root(), f.bolt); });
+    Update(instance);
+    if (isUndo) f.application.Do([&] { TestAssembly::Remove(instance); });
+    f.pump.Undo();
+    if (!isUndo) f.pump.Redo();
+    Must(KIVIPrdGhost_var(instance)->Deactivate());
+    f.shape->SetUpToDate(0);
+    Update(f.bolt.Root());
+    Must(KIVIPrdGhost_var(instance)->Activate());
+    EXPECT_FALSE(IsUpToDate(instance)) << isUndo;
+  }
 }
 
 TEST(ProductUpdate, AComponentThatARedoBringsBackKnowsWhatItsPartWentThrough) {
