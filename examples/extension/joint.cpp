@@ -1,7 +1,6 @@
 // A constraint solver with one kind of joint: docs/extending.md explains it.
 
 #include <platform/feature/KIVOsmSUHandler.h>
-#include <platform/feature/KIVSpecIterator.h>
 #include <platform/system/KIVSessionState.h>
 #include <product/connectors/PrdConnectors.h>
 #include <product/events/PrdNotifications.h>
@@ -89,17 +88,6 @@ class Solver final : public KIVCommand {
     Subscribe();
   }
 
-  void CheckAllAtTheEnd() {
-    const KIVISpecObject_var kind = KIVOsmSUHandler("OFFSET", "", "Joints.feat").RetrieveSU();
-    const std::unique_ptr<KIVSpecIterator> offsets(KIVSpecListAllInstances(kind));
-    for (KIVBaseUnknown_var each; SUCCEEDED(offsets->Next(each));) {
-      for (const KIVIConnection_var connection :
-           TakeList(KIVISpecAttrAccess_var(each)->ListPointingObjects("KIVIConnection"))) {
-        CheckAtTheEnd(PrdGetProductOfConnection(connection));
-      }
-    }
-  }
-
   Solver() {
     for (const char* event : {"KIVPrdMovedNotification", "KIVPrdUpdateNotification"}) {
       AddCallback(this, KIVPrdGetRootEventDispatcher(), event, &Solver::OnPlace);
@@ -117,20 +105,28 @@ class Solver final : public KIVCommand {
   void SolveHighest() {
     KIVApplication::MainApplication()->RemoveSubscribe(KIVTransactionEnd, this);
     const auto highest = m_assemblies.extract(m_assemblies.begin());
-    for (const KIVIProduct_var& each : highest.mapped()) SolveAll(each);
+    for (const KIVIProduct_var& each : highest.mapped()) {
+      m_checked.insert(each);
+      SolveAll(each);
+    }
     if (!m_assemblies.empty()) Subscribe();  // after all that these moves have changed
   }
 
   void OnPlace(const char*, void*, KIVNotification* told, void*, int) {
     const auto product =
         KIVIProduct_var::Adopt(static_cast<const KIVPrdModify*>(told)->GetModifiedProduct());
-    if (!product) return CheckAllAtTheEnd();  // Some component was switched on or off.
+    if (!product) {  // Some component was switched on or off. One that is back has missed moves.
+      for (const KIVIProduct_var& each : std::exchange(m_checked, {})) {
+        if (!each->IsNull()) CheckAtTheEnd(each);
+      }
+    }
     for (auto assembly = product; assembly; assembly = assembly->GetFatherProduct()) {
       CheckAtTheEnd(assembly);
     }
   }
 
   std::map<int, std::unordered_set<KIVIProduct_var>> m_assemblies;  ///< By how deep they lie.
+  std::unordered_set<KIVIProduct_var> m_checked;                    ///< At earlier ends.
 };
 
 /// Hears what happens to the ends of a joint.
@@ -214,4 +210,12 @@ int main() {
     Must(KIVIMovable_var(Find(second, "Housing.1"))->SetPosition({{}, {0, 0, 100}}, nullptr));
   });
   std::printf("%g\n", HeightIn(second, "Cover.1"));
+
+  // The cover is off while the housing moves.
+  const KIVIPrdGhost_var cover = Find(pump, "Cover.1");
+  Must(application.Transaction([&] {
+    Must(cover->Deactivate());
+    Must(KIVIMovable_var(Find(pump, "Housing.1"))->SetPosition({{}, {0, 0, 200}}, nullptr));
+  }));
+  edit([&] { Must(cover->Activate()); });
 }

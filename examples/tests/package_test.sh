@@ -17,8 +17,9 @@ done
 
 extension/supplier | tee printed
 grep -q '^  \. From Acme ' printed
-# Joined, higher, undone, changed meanwhile; then the design, and a place where the housing is raised.
-test "$(extension/joint | xargs)" = "25 35 25 45 45 145"
+# Joined, higher, undone, changed meanwhile; then the design, a place where the housing is raised, and
+# a cover that is switched on after a move.
+test "$(extension/joint | xargs)" = "25 35 25 45 45 145 245"
 test "$(extension/cable)" = "Supply Battery.1:1 Rear lamp:1"
 test "$(extension/bracket | xargs)" = "20 30 40"   # as high as the pump, once more, and moved
 # As placed, moved, without its pump, and with that again.
