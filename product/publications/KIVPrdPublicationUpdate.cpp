@@ -5,6 +5,7 @@
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVIProxyObject.h"
 #include "platform/feature/KIVSpecBinding.h"
+#include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "platform/feature/KIVSpecTransaction.h"
 #include "platform/feature/KIVSpecUpdate.h"
@@ -74,11 +75,15 @@ KIVPrdPublicationUpdate_var KIVPrdPublicationUpdate::Of(const KIVBaseUnknown* pu
 unsigned char KIVPrdPublicationUpdate::IsUpToDate(const KIVBaseUnknown_var&) {
   if (m_isTesting) return 1;
   const KIVScopedValue testing(m_isTesting, true);
-  if (!std::exchange(m_hasTestedProxy, true)) {
+  if (!std::exchange(m_wasAsked, true)) {
     const KIVISpecAttrAccess_var attributes(this);
     const KIVIProxyObject_var proxy =
         attributes->GetObject(PrdValuedKey(attributes, kPrdTargetProxy), 0, kInSession);
     if (proxy) (void)proxy->IsSynchronized();
+    // The publication of which this is a copy may lie in a file that was not saved since its last
+    // update. When it finds that out, it puts all out of date that follow a copy by then.
+    const KIVISpecObject_var element = KIVSpecCopies::IsCopy(this) ? GetReference() : nullptr;
+    if (element) (void)element->IsUpToDate();
   }
   return KIVPrdRelayUserUpdate::IsUpToDate();
 }

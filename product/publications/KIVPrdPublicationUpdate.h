@@ -51,7 +51,7 @@ class KIVPrdPublicationUpdate final : public KIVPrdRelayUserUpdate {
 
   KIVBaseUnknown_var m_followed;  // the parameter, also while it is removed or unloaded
   std::vector<int> m_subscriptions;
-  bool m_hasTestedProxy = false;
+  bool m_wasAsked = false;
   // An undo or redo may have changed the parameter, but must not write its new stamp. So the next
   // call of GetModifiersHR compares the stamps.
   bool m_isToCompare = false;

@@ -152,11 +152,7 @@ HRESULT KIVPrdUpdatePrereqsServices::KIVPrdUpdatePrereqs(const KIVIProduct_var& 
     // components.
     KIVPrdUpdatePrecedenceGraph(GetComponentAncestry, pUnkRoot).SortByLevel(ordered);
     for (const KIVIProduct_var part : ordered) {
-      if (!part) continue;
-      // The first question has the publications of an assembly compare themselves. That may put
-      // shapes out of date, and after this it would be too late for them.
-      (void)KIVISpecObject_var(part)->IsUpToDate(domain);
-      if (part != product && listener->MustBeUpdated(part)) crossed.Add(part);
+      if (part && part != product && listener->MustBeUpdated(part)) crossed.Add(part);
     }
     crossed.Update(domain);
   }
