@@ -280,24 +280,22 @@ class SaveFromBelow {
   HRESULT Run() {
     // Twice, because an application may change a document while one above it is saved.
     for (int round = 1; round <= 2; ++round) {
-      for (const Ring& ring : RingsFromBelow()) Save(ring);
+      for (const Ring& ring : RingsFromBelow()) SaveRing(ring);
     }
     return m_reason ? KIVError::KIVSetLastError(m_reason, nullptr, m_result) : m_result;
   }
 
  private:
-  void Save(Ring ring) {
-    if (ring.size() > 1) {
-      // One that is going to be refused goes before those that count on it.
-      std::stable_partition(ring.begin(), ring.end(), [](const KIVDocument* document) {
-        return document->State().file.IsChangedByOther(document->StorageName());
-      });
-    } else if (AwaitsUsers(*ring.front())) {
-      return;
+  HRESULT SaveOne(KIVDocument& document) {
+    // One without a name gets one when others use it.
+    const bool hasName = !document.StorageName().IsEmpty() || !document.IsPointedBy().IsEmpty();
+    const HRESULT check = CheckSave(&document, hasName);
+    const HRESULT result = FAILED(check) ? Listed(check) : SaveInPlace(document);
+    if (FAILED(result) && SUCCEEDED(m_result)) {
+      m_result = result;
+      m_reason = KIVError::KIVGetLastError(result);
     }
-    for (KIVDocument* const document : ring) {
-      if (document->HasEdits() && !m_heldUp.contains(document)) Save(*document);
-    }
+    return result;
   }
 
   /// Whether the document gets its file only with those that use it: they have no folder yet.
@@ -306,26 +304,28 @@ class SaveFromBelow {
            std::ranges::any_of(document.IsPointedBy(), &KIVDocument::HasEdits);
   }
 
-  void Save(KIVDocument& document) {
-    // One without a name gets one when others use it.
-    const bool hasName = !document.StorageName().IsEmpty() || !document.IsPointedBy().IsEmpty();
-    const HRESULT check = CheckSave(&document, hasName);
-    const HRESULT result = FAILED(check) ? Listed(check) : SaveInPlace(document);
-    if (SUCCEEDED(result)) return;
-    if (SUCCEEDED(m_result)) {
-      m_result = result;
-      m_reason = KIVError::KIVGetLastError(result);
+  void SaveRing(Ring ring) {
+    bool mayCount = std::ranges::none_of(ring, [&](const KIVDocument* document) {
+      return m_refused.contains(document) ||
+             std::ranges::any_of(document->IsPointingAt(),
+                                 [&](const KIVDocument* used) { return m_refused.contains(used); });
+    });
+    if (mayCount && ring.size() == 1 && AwaitsUsers(*ring.front())) return;
+    // One that is going to be refused goes before those that count on it.
+    if (ring.size() > 1) {
+      std::stable_partition(ring.begin(), ring.end(), [](const KIVDocument* document) {
+        return document->State().file.IsChangedByOther(document->StorageName());
+      });
     }
-    if (!document.IsReadOnly()) HoldUp(document);
+    for (KIVDocument* const document : ring) {
+      if (mayCount && document->HasEdits() && FAILED(SaveOne(*document))) {
+        mayCount = document->IsReadOnly();
+      }
+    }
+    if (!mayCount) m_refused.insert(ring.begin(), ring.end());
   }
 
-  /// From now on, neither the document is saved nor what uses it, also by way of others.
-  void HoldUp(const KIVDocument& document) {
-    if (!m_heldUp.insert(&document).second) return;
-    for (const KIVDocument* const user : document.IsPointedBy()) HoldUp(*user);
-  }
-
-  std::unordered_set<const KIVDocument*> m_heldUp;
+  std::unordered_set<const KIVDocument*> m_refused;  ///< And what uses them.
   HRESULT m_result = S_OK;
   KIVError_var m_reason;
 };
