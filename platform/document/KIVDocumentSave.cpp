@@ -278,10 +278,13 @@ class SaveFromBelow {
  public:
   /// The result is that of the first refusal, with its reason as last error.
   HRESULT Run() {
-    // Twice, because an application may change a document while one above it is saved.
-    for (int round = 1; round <= 2; ++round) {
+    // An application may change further documents during a save, as one that notes in each part
+    // where it is used. One that does so whenever it can must not keep us for ever.
+    int rounds = 0;
+    do {
+      m_hasSaved = false;
       for (const Ring& ring : RingsFromBelow()) SaveRing(ring);
-    }
+    } while (m_hasSaved && ++rounds < 10);
     return m_reason ? KIVError::KIVSetLastError(m_reason, nullptr, m_result) : m_result;
   }
 
@@ -291,7 +294,9 @@ class SaveFromBelow {
     const bool hasName = !document.StorageName().IsEmpty() || !document.IsPointedBy().IsEmpty();
     const HRESULT check = CheckSave(&document, hasName);
     const HRESULT result = FAILED(check) ? Listed(check) : SaveInPlace(document);
-    if (FAILED(result) && SUCCEEDED(m_result)) {
+    if (SUCCEEDED(result)) {
+      m_hasSaved = true;
+    } else if (SUCCEEDED(m_result)) {
       m_result = result;
       m_reason = KIVError::KIVGetLastError(result);
     }
@@ -325,6 +330,7 @@ class SaveFromBelow {
     if (!mayCount) m_refused.insert(ring.begin(), ring.end());
   }
 
+  bool m_hasSaved = false;                           ///< In this round.
   std::unordered_set<const KIVDocument*> m_refused;  ///< And what uses them.
   HRESULT m_result = S_OK;
   KIVError_var m_reason;

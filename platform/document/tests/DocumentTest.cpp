@@ -50,7 +50,10 @@ class TestDocument final : public KIVInit, public KIVIDocPersistencyExits {
 
   HRESULT ExecuteBeforeLoad(KIVDocument* document) override { return Note("load", document); }
   HRESULT ExecuteAfterLoad(KIVDocument* document) override { return Note("loaded", document); }
-  HRESULT ExecuteBeforeSave(KIVDocument* document) override { return Note("save", document); }
+  HRESULT ExecuteBeforeSave(KIVDocument* document) override {
+    if (Observed().onSave) Observed().onSave(*document);
+    return Note("save", document);
+  }
   HRESULT ExecuteAfterSave(KIVDocument* document) override { return Note("saved", document); }
 
  private:

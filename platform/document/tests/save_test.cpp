@@ -157,6 +157,31 @@ TEST_F(Saving, OfAllWritesNothingThatCountsOnARefusedDocumentByWayOfARing) {
   }
 }
 
+TEST_F(Saving, OfAllIncludesWhatAnApplicationChangesMeanwhile) {
+  SaveLinePumpBolt();
+  KIVDocument* const line = Open("Line");
+  KIVDocument* const bolt = Services::GetDocumentInSession(PathOf("Bolt"));
+  const auto noteInParts = [](KIVDocument& document, const std::string& note) {
+    for (KIVDocument* const part : document.IsPointingAt()) {
+      if (TextOf(RootOf(part)) != note) SetText(RootOf(part), note.c_str());
+    }
+  };
+  Observed().onSave = [&](KIVDocument& document) {
+    noteInParts(document, TextOf(RootOf(&document)));
+  };
+  SetText(RootOf(line), "order 7");
+  EXPECT_EQ(Services::SaveAll(), S_OK);
+  EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(TextOf(RootOf(Open("Bolt"))), "order 7"); }));
+
+  // With a new note at each save, and parts that use each other, there is always one left.
+  int saves = 0;
+  Observed().onSave = [&](KIVDocument& document) {
+    noteInParts(document, std::to_string(++saves));
+  };
+  Use(bolt, line);
+  EXPECT_EQ(Services::SaveAll(), S_OK);
+}
+
 TEST_F(Saving, OfAllWaitsWithANewDocumentUntilWhatUsesItHasAName) {
   KIVDocument *line = New("Line"), *pump = New("Pump");
   line->SetStorageName("");
