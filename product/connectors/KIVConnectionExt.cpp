@@ -412,16 +412,6 @@ bool HasNoTarget(const KIVISpecAttrAccess_var& connector) {
          !connector->HasValue(kPrdKeys.CONNECTOR_TechnoLinkAttr);
 }
 
-/// Not by its identity: in a part that is pasted as new, the face has another one.
-unsigned NumberOfName(const KIVISpecObject_var& face) {
-  unsigned number = 0;
-  for (KIVISpecObject_var each = face; each && !each->Answers<KIVIProduct>();) {
-    for (const char16_t letter : each->GetName().View()) number = number * 31 + letter;
-    each = each->GetFather();
-  }
-  return number;
-}
-
 /// The stamp of the face at which the connector points. A component as a whole has none: a
 /// connection does not go out of date when the component moves. Unknown while it is not loaded.
 /// `top` is the product that has the connection. The faces of one shape have the same time, and a
@@ -431,7 +421,7 @@ PrdStamp StampOfFace(const KIVIConnector_var& connector, const KIVIProduct_var& 
   if (!target) return {HasNoTarget(connector) ? 0 : PrdStamp::kUnknown};
   const KIVISpecUpdate_var face(target->Answers<KIVIProduct>() ? nullptr : target);
   const unsigned part = PrdStamp::NumberBetween(PrdGetProductOfConnector(connector), top);
-  const unsigned whose = 1 + NumberOfName(face) + part;
+  const unsigned whose = PrdStamp::NumberOf(face) + part;
   return {face ? face->GetUpdateStamp() : 0, int(whose)};
 }
 

@@ -15,7 +15,7 @@ struct PrdStamp {
 
   /// The latest update of the feature.
   static PrdStamp OfUpdate(const KIVISpecObject_var& feature);
-  /// For `whose`: each component and publication has a number of its own. Others have 1.
+  /// For `whose`: each component, publication and face has a number of its own. Others have 1.
   static int NumberOf(const KIVBaseUnknown* feature);
   /// Made of the numbers of `product` and of the products between it and `top`. For what lies in
   /// the product: add it to `whose`.

@@ -20,10 +20,12 @@ namespace {
 struct Followers : testing::Test {
   Followers() {
     KIVSetClock([] { return 1'800'000'000; });
-    const KIVILinkableObject_var face =
-        KIVShapeServices::FindElement(bolt.AddBox(1, 1, 1), "Face.1");
-    KIVIPrdObjectPublisher_var(bolt.Root())
-        ->Publish("Head", bolt.Root()->AddConnector(face, nullptr));
+    const KIVISpecObject_var box = bolt.AddBox(1, 1, 1);
+    for (const auto& [name, face] : {std::pair("Head", "Face.1"), std::pair("Tip", "Face.2")}) {
+      const KIVILinkableObject_var end = KIVShapeServices::FindElement(box, face);
+      KIVIPrdObjectPublisher_var(bolt.Root())
+          ->Publish(name, bolt.Root()->AddConnector(end, nullptr));
+    }
     Place(pump.Add(pump.Root(), bolt), 1, 0, 0);
     Place(largePump.Add(largePump.Root(), bolt), 2, 0, 0);
     line.Add(line.Root(), pump);
@@ -83,32 +85,70 @@ struct Followers : testing::Test {
   const TestAssembly hall{"Hall"}, line{"Line"}, pump{"Pump"}, largePump{"Large pump"};
 };
 
-TEST_F(Followers, NoticeWhatWasReplacedWhileTheyWereClosed) {
+TEST_F(Followers, NoticeWhatIsAnotherOneSinceTheyWereClosed) {
+  const auto replace = [&](const TestAssembly& assembly, const char* component,
+                           const KIVUnicodeString& successor) {
+    const KIVIAProduct_var reference = TestAssembly::Open(successor).Root();
+    Must(KIVIAProducts_var(assembly.Root())
+             ->ReplaceProduct(KIVIAProduct_var(assembly.Find(component)), reference, 0,
+                              KIVIAProduct_var().Out()));
+  };
+  const auto box = [&] {
+    return KIVISpecObject_var(KIVShapeServices::ListShapes(bolt.Document())[1]);
+  };
+  const auto face = [&](const char* name) { return KIVShapeServices::FindElement(box(), name); };
+  const std::vector<std::string> none, all{"PRDCTXINPUT", "PRDLINK", "PUBLISHING", "CONNECTION"};
   const struct {
-    const TestAssembly& assembly;
-    const char* component;
-    KIVUnicodeString successor;
-  } cases[] = {{line, "Pump.1", largePump.Path()}, {largePump, "Bolt.1", longBolt}};
+    const char* what;
+    const TestDocument& document;
+    std::function<void()> happen;
+    const std::vector<std::string>& outOfDate;
+  } cases[] = {
+      {"a pump that gets the name", line,
+       [&] {
+         TestAssembly::Remove(line.Find("Pump.1"));
+         Must(KIVIAProduct_var(line.Add(line.Root(), TestAssembly::Open(largePump.Path())))
+                  ->SetName("Pump.1"));
+       },
+       all},
+      {"a pump", line, [&] { replace(line, "Pump.1", pump.Path()); }, all},
+      {"a pump once more", line, [&] { replace(line, "Pump.1", largePump.Path()); }, all},
+      {"a publication that gets the name", bolt,
+       [&] {
+         const KIVIPrdObjectPublisher_var publisher = bolt.Root();
+         EXPECT_TRUE(publisher->Unpublish("Head"));
+         EXPECT_TRUE(publisher->RenamePublication("Tip", "Head"));
+       },
+       all},
+      {"a face", bolt,
+       [&] {
+         const KIVIConnector_var head = KIVBaseUnknown_var::Adopt(
+             KIVIPrdObjectPublisher_var(bolt.Root())->GetPublishedObject("Head"));
+         head->SetConnectorElement(face("Face.3"));
+       },
+       all},
+      {"only a name", bolt,
+       [&] {
+         Must(KIVISpecObject_var(face("Face.3"))->SetName("Top"));
+         Must(box()->SetName("Body"));
+       },
+       none},
+      {"a bolt", largePump, [&] { replace(largePump, "Bolt.1", longBolt); }, all},
+  };
   EXPECT_THAT(OutOfDate(), testing::IsEmpty());
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.component);
-    const KIVUnicodeString assembly = c.assembly.Path();
+    SCOPED_TRACE(c.what);
+    const KIVUnicodeString file = c.document.Path();
     CloseAllDocuments();
-    TestAssembly::Open(assembly);
-    const KIVIAProduct_var successor = TestAssembly::Open(c.successor).Root();
-    application.Do([&] {
-      Must(KIVIAProducts_var(c.assembly.Root())
-               ->ReplaceProduct(KIVIAProduct_var(c.assembly.Find(c.component)), successor, 0,
-                                KIVIAProduct_var().Out()));
-    });
-    c.assembly.Save(folder);
+    TestAssembly::Open(file);
+    application.Do(c.happen);
+    c.document.Save(folder);
     CloseAllDocuments();
     TestAssembly::Open(hall.Path());
-    EXPECT_THAT(OutOfDate(),
-                testing::ElementsAre("PRDCTXINPUT", "PRDLINK", "PUBLISHING", "CONNECTION"));
+    EXPECT_EQ(OutOfDate(), c.outOfDate);
     for (const KIVISpecObject_var& each : List()) application.Do([&] { each->Update(); });
     hall.Reopen(folder);
-    EXPECT_THAT(OutOfDate(), testing::IsEmpty());
+    EXPECT_EQ(OutOfDate(), none);
   }
 }
 
@@ -116,9 +156,19 @@ TEST_F(Followers, AreUpToDateInWhatIsPastedAsNew) {
   const KIVIProduct_var cell = hall.Add(hall.Root(), KIVUnicodeString("Cell"));
   const KIVIPrdObjectPublisher_var top = cell->GetReferenceProduct(), screw = hall.Add(cell, bolt);
   KIVUnicodeString name = "Head";
+  KIVISpecObject_var box;
+  const double size[] = {1, 1, 1};
+  Must(KIVShapeServices::MakeBox(hall.Container(), "Box", size, box));
+  const KIVIProduct_var nut = hall.Add(cell, KIVUnicodeString("Nut"));
+  nut->GetReferenceProduct()->AddShapeRepresentation(KIVILinkableObject_var(box), "Box");
   application.Do([&] {
     top->Publish(name, nullptr);
     top->PublishLowerPublication(name, screw, name);
+    KIVIPrdDiscipline_var(cell->GetReferenceProduct()->GetDiscipline("ASMGEOMETRY", true))
+        ->CreateConnection("Joint", nullptr, nullptr)
+        ->AddConnector(FindBelow(cell->GetReferenceProduct(), "Nut.1")
+                           ->AddConnector(KIVShapeServices::FindElement(box, "Face.1"), nullptr),
+                       "First");
   });
   for (const KIVISpecObject_var& each : List()) application.Do([&] { each->Update(); });
   const std::size_t count = List().size();
@@ -126,7 +176,7 @@ TEST_F(Followers, AreUpToDateInWhatIsPastedAsNew) {
   KIVListValKIVBaseUnknown_var pasted;
   Must(KIVSpecClipboard::Copy({KIVBaseUnknown_var(cell)}));
   application.Do([&] { Must(KIVSpecClipboard::Paste(hall.Root(), "KIVSpecBreakLink", pasted)); });
-  EXPECT_EQ(List().size(), count + 1);
+  EXPECT_GT(List().size(), count + 1);
   EXPECT_THAT(OutOfDate(), testing::IsEmpty());
 }
 
