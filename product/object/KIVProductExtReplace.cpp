@@ -219,7 +219,7 @@ void KIVProductExt::Reconcile(const Replacement& replacement, const KIVIProduct_
   const KIVDocumentLock lock(formerDocument);
   PrdLinkBeforeUse(document, PrdDocumentOf(reference));
   PrdKeepNamesAtPlace(component, reference, component);
-  if (component->GetReferenceProduct() != reference) PrdStamp::NoteExchange(component, component);
+  if (component->GetReferenceProduct() != reference) PrdStamp::NoteExchange(component);
   Conciliate(component, reference);
   VerifyLink(document, PrdDocumentOf(reference));
   VerifyLink(document, formerDocument);
@@ -257,7 +257,7 @@ KIVIProduct_var KIVProductExt::Exchange(const Replacement& replacement) {
     const KIVSpecSuccession succession(KIVISpecObject_var(component), KIVISpecObject_var(reference),
                                        PrdKeysOfThePart());
     PrdKeepNamesAtPlace(component, reference, succession.Successor());
-    PrdStamp::NoteExchange(succession.Successor(), component);
+    PrdStamp::NoteExchange(succession.Successor());
     RemoveProduct(AsSeenHere(component));
     succession.TakeIdentity();
     (void)PlugInstance(succession.Successor());  // throws when it fails

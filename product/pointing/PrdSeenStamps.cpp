@@ -8,7 +8,7 @@
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecObjServices.h"
 #include "platform/feature/KIVSpecStructure.h"
-#include "platform/system/KIVTime.h"
+#include "platform/system/KIVUuid.h"
 #include "product/interfaces/KIVIProduct.h"
 
 namespace {
@@ -44,7 +44,7 @@ PrdStamp PrdStamp::OfUpdate(const KIVISpecObject_var& feature) {
 int PrdStamp::NumberOf(const KIVBaseUnknown* feature) {
   KIVRawCollint number;
   const bool hasNumber = KIVSpecStructure::ReadIntegers(feature, kNumber, number) &&
-                         KIVISpecObject_var(feature)->GetFather();
+                         KIVSpecStructure::FatherOf(feature);
   if (!hasNumber) return 1;
   return number.IsEmpty() ? int(KIVSpecObjServices::GetBirth(feature)) : number[1];
 }
@@ -64,10 +64,8 @@ void PrdStamp::NoteCopy(const KIVISpecObject_var& source, const KIVISpecObject_v
   if (number != 1) SetNumber(copy, number);
 }
 
-void PrdStamp::NoteExchange(const KIVISpecObject_var& successor, const KIVISpecObject_var& former) {
-  // A program may exchange a part several times in a second.
-  const auto now = unsigned(KIVTime().GetTimeInSeconds());
-  SetNumber(successor, int(unsigned(NumberOf(former)) * 31 + now));
+void PrdStamp::NoteExchange(const KIVISpecObject_var& successor) {
+  SetNumber(successor, int(KIVUuid().Hash()));
 }
 
 PrdSeenStamps PrdSeenStamps::Of(const KIVBaseUnknown* feature) {

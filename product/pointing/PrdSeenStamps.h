@@ -22,8 +22,8 @@ struct PrdStamp {
   static unsigned NumberBetween(KIVIProduct_var product, const KIVIProduct_var& top);
   /// Gives the copy the number of its source: what is pasted as new is as up to date as before.
   static void NoteCopy(const KIVISpecObject_var& source, const KIVISpecObject_var& copy);
-  /// Call this for a component that takes the place of `former`, or gets another reference itself.
-  static void NoteExchange(const KIVISpecObject_var& successor, const KIVISpecObject_var& former);
+  /// Call this for a component that takes the place of another, or gets another reference itself.
+  static void NoteExchange(const KIVISpecObject_var& successor);
 
   /// An unknown `whose` fits any.
   bool IsOf(int number) const { return whose == number || whose == 0 || number == 0; }
