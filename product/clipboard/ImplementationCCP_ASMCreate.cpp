@@ -241,11 +241,12 @@ int CreateAsNewReferences(Associations& associations, const KIVIContainer_var& c
   // the new references are shown before it.
   ForEachPair(associations, [&](const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
     if (!copy || !IsStored(copy)) return;
-    PrdStamp::NoteCopy(source, copy);
+    const bool hasStayed = isPaste && former->HasStayed(source);
+    if (!hasStayed) PrdStamp::NoteCopy(source, copy);
     KIVSpecReaim(copy, [&](KIVISpecObject* target) -> KIVISpecObject_var {
       return associations.IsAssociatedTo(target);
     });
-    if (!isPaste || former->HasStayed(source)) return;
+    if (!isPaste || hasStayed) return;
     if (copy->Answers<KIVIProduct>()) {
       // A component without a father is logged when it is made (ObjectCCP_ASM::Create). The copy of
       // a father brings those below it, for which nobody calls Create.

@@ -59,7 +59,8 @@ unsigned PrdStamp::NumberBetween(KIVIProduct_var product, const KIVIProduct_var&
 
 void PrdStamp::NoteCopy(const KIVISpecObject_var& source, const KIVISpecObject_var& copy) {
   // What an assembly shows of one below has the number that it has there, also after an exchange.
-  if (KIVSpecCopies::IsCopy(copy)) return;
+  // A component that is pasted itself is another one beside its source.
+  if (KIVSpecCopies::IsCopy(copy) || !copy->GetFather()) return;
   const int number = NumberOf(source);
   if (number != 1) SetNumber(copy, number);
 }

@@ -20,7 +20,8 @@ struct PrdStamp {
   /// Made of the numbers of `product` and of the products between it and `top`. For what lies in
   /// the product: add it to `whose`.
   static unsigned NumberBetween(KIVIProduct_var product, const KIVIProduct_var& top);
-  /// Gives the copy the number of its source: what is pasted as new is as up to date as before.
+  /// Gives the copy the number of its source: in what is pasted as new, all is as up to date as
+  /// before.
   static void NoteCopy(const KIVISpecObject_var& source, const KIVISpecObject_var& copy);
   /// Call this for a component that takes the place of another, or gets another reference itself.
   static void NoteExchange(const KIVISpecObject_var& successor);

@@ -104,11 +104,13 @@ TEST_F(Followers, NoticeWhatIsAnotherOneSinceTheyWereClosed) {
     std::function<void()> happen;
     const std::vector<std::string>& outOfDate;
   } cases[] = {
-      {"a pump that gets the name", line,
+      {"a copy of the pump that gets its name", line,
        [&] {
+         KIVListValKIVBaseUnknown_var pasted;
+         Must(KIVSpecClipboard::Copy({KIVBaseUnknown_var(line.Find("Pump.1"))}));
+         Must(KIVSpecClipboard::Paste(line.Root(), "KIVSpecBreakLink", pasted));
          TestAssembly::Remove(line.Find("Pump.1"));
-         Must(KIVIAProduct_var(line.Add(line.Root(), TestAssembly::Open(largePump.Path())))
-                  ->SetName("Pump.1"));
+         Must(KIVIAProduct_var(pasted[1])->SetName("Pump.1"));
        },
        all},
       {"a pump", line, [&] { replace(line, "Pump.1", pump.Path()); }, all},
