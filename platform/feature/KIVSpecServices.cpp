@@ -137,6 +137,7 @@ KIVListValKIVBaseUnknown_var* KIVSpecObjServices::ListPointingObjects(const KIVB
   std::vector<Feature*> holders;
   if (key && !key->Points() && !key->Owns()) {
     holders = ObserversOf(*feature, key);
+    std::erase_if(holders, [](const Feature* holder) { return !holder->IsAlive(); });
   } else {
     std::unordered_set<const Feature*> seen;
     for (const Pointing& pointing : PointingAt(*feature, key)) {

@@ -129,7 +129,6 @@ class RemovalChange : public Change {
     NoteRemovedCopy(feature);
     if (feature.isCopy) SwapListStamp(*feature.father, *feature.role);
     Refresh(feature);
-    if (!feature.isRemoved && feature.rare) Suspect(feature);  // its inputs may have changed since
   }
 
  private:
@@ -567,7 +566,6 @@ class StampChange final : public Change {
       const auto input = feature.rare->inputs.find(name);
       if (input != feature.rare->inputs.end()) std::swap(input->second.seenStamp, stamp);
     }
-    if (!feature.IsAlive()) return;
     if (!m_seen.empty()) Suspect(feature);  // an undo brings back what it had missed
     NoteUpdateState(feature, feature.updateStamp != m_updateStamp);
   }

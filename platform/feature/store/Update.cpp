@@ -14,7 +14,7 @@ namespace {
 /// more in SetUpToDate.
 void MarkAll(const std::vector<Feature*>& observers) {
   for (const Held& observer : HeldList(observers.begin(), observers.end())) {
-    KIVISpecObject_var(observer)->SetUpToDate(0);
+    if (observer->IsAlive()) KIVISpecObject_var(observer)->SetUpToDate(0);
   }
 }
 
@@ -170,7 +170,7 @@ std::vector<Feature*> ObserversOf(const Feature& input, const Key* key) {
   std::vector<Feature*> observers;
   if (!input.rare) return observers;
   for (const auto& [name, observer] : input.rare->observers) {
-    if (name.second == key && observer.feature->IsAlive()) observers.push_back(observer.feature);
+    if (name.second == key) observers.push_back(observer.feature);
   }
   return observers;
 }

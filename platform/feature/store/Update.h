@@ -41,7 +41,8 @@ void MarkObserversOf(Feature& holder, const Key& key);
 void AddDependency(Feature& observer, Feature& input, const Key* key);
 void RemoveDependency(Feature& observer, Feature& input, const Key* key);
 void DropDependencies(Feature& feature);
-/// The live features that have this input, in the order in which they were made.
+/// The features that have this input, in the order in which they were made. Also removed ones: an
+/// undo may bring them back, and they have to know what they have missed.
 std::vector<Feature*> ObserversOf(const Feature& input, const Key* key);
 
 }  // namespace kiv_feature

@@ -619,6 +619,43 @@ TEST(ProductUpdate, OfAnAssemblyReachesAComponentThatARedoHasBroughtBack) {
   EXPECT_TRUE(IsUpToDate(instance));
 }
 
+/// The paths of products that are out of date. As the specification tree does, it asks all of them.
+std::string OutOfDateBelow(const KIVIProduct_var& product, const std::string& path = "") {
+  std::string found = IsUpToDate(product) ? "" : path + "\n";
+  for (const KIVIProduct_var& child : ChildrenOf(product)) {
+    found += OutOfDateBelow(child, path + "/" + NameOf(child));
+  }
+  return found;
+}
+
+TEST(ProductUpdate, OfAnAssemblyReachesWhatAComponentHasMissedBeforeAnUndo) {
+  const std::function<void(Line&, const KIVIProduct_var& hall)> commands[] = {
+      [](Line& f, auto& hall) {  // the component is away with the product around it
+        EXPECT_EQ(OutOfDateBelow(hall), "");
+        f.application.Do([&] { TestAssembly::Remove(f.line.Find("Gear.1")); });
+        f.shape->SetUpToDate(0);
+        Update(f.bolt.Root());
+      },
+      [](Line& f, auto& hall) {  // one place of the part is updated alone, and then the rest
+        f.shape->SetUpToDate(0);
+        EXPECT_NE(OutOfDateBelow(hall), "");
+        Update(f.line.Find("Bolt.1"));
+        f.application.Do([&] { Update(hall); });
+      }};
+  for (const auto& command : commands) {
+    SCOPED_TRACE(&command - commands);
+    Line f;
+    const TestAssembly hall("Hall");
+    TestAssembly::Add(hall.Root(), f.line);
+    TestAssembly::Add(f.line.Root(), f.bolt);
+    TestAssembly::Add(TestAssembly::Add(f.line.Root(), "Gear"), f.bolt);
+    command(f, hall.Root());
+    hall.Undo();
+    Update(hall.Root());
+    EXPECT_EQ(OutOfDateBelow(hall.Root()), "");
+  }
+}
+
 TEST(ProductUpdate, ThatIsUndoneIsMissingInAComponentThatWasFirstAskedAfterIt) {
   Line f;
   const KIVIProduct_var instance = f.pump.Find("Bolt.1");
