@@ -14,6 +14,7 @@
 #include "product/model/PrdPresence.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
+#include "product/update/PrdPlacement.h"
 
 namespace {
 
@@ -26,8 +27,9 @@ bool Accepts(KIVIProduct* father, KIVIProduct* component, KIVPrdComponentAdditio
     KIVPrdSafeSaveDiagnostic diagnostic = PrdSafeSaveOk;
     result = KIVPrdPrivateServices::IsInsertPossible(father, component, diagnostic, 0);
   }
-  if (result == S_OK) return true;
-  const KIVError_var error = KIVError::KIVGetLastError(result == S_FALSE ? E_FAIL : result);
+  const KIVError_var error = result == S_OK
+                                 ? PrdObjectionToPlacement(component, PrdDocumentOf(father))
+                                 : KIVError::KIVGetLastError(result == S_FALSE ? E_FAIL : result);
   if (!error) return true;
   info.AddAdditionError(component, error);
   return error->GetInformationOnErrorType() == KIVErrorTypeInformation &&

@@ -186,7 +186,8 @@ HRESULT PrdRefuseComponents(const KIVIProduct_var& father) {
 }
 
 void PrdCheckNewComponent(const KIVIProduct_var& reference, const KIVIProduct_var& father) {
-  PrdCheckPlacement(reference, PrdDocumentOf(father));
+  const KIVError_var objection = PrdObjectionToPlacement(reference, PrdDocumentOf(father));
+  if (objection) objection->raise();
   if (PrdContains(reference, father)) PrdNewError<KIVInputError>("ProductERR_35")->raise();
 }
 
@@ -302,8 +303,9 @@ KIVError_var PrdObjectionToLink(const KIVIProduct_var& target, const KIVIProduct
   }
 
   KIVDocument* const inserted = PrdDocumentOf(reference);
-  // Only the root of a document can be used in another document. PrdCheckPlacement asks this of
-  // product documents alone. A paste also has to obey it in others, such as the plan of a process.
+  // Only the root of a document can be used in another document. PrdObjectionToPlacement asks this
+  // of product documents alone. A paste also has to obey it in others, such as the plan of a
+  // process.
   if (PrdDocumentOf(father) != inserted && !KIVPrdIsItARootProduct(reference)) {
     return PrdNewError("ProductERR_801");
   }

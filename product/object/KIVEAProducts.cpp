@@ -132,12 +132,9 @@ void SetNumberAndFileName(const KIVIProduct_var& root, const KIVUnicodeString& p
   if (document->StorageName().IsEmpty()) PrdNameNewDocument(document, root->GetPartNumber());
 }
 
-/// Refuses what AddProduct would raise: only the root of a document can be used in another one.
-HRESULT CheckPlacement(const KIVIProduct_var& father, const KIVIProduct_var& reference) try {
-  PrdCheckPlacement(reference, PrdReferenceDocumentOf(father));
-  return S_OK;
-} catch (const KIVThrownError& refusal) {
-  return KIVError::KIVSetLastError(refusal.Error());
+HRESULT CheckPlacement(const KIVIProduct_var& father, const KIVIProduct_var& reference) {
+  const KIVError_var objection = PrdObjectionToPlacement(reference, PrdReferenceDocumentOf(father));
+  return objection ? KIVError::KIVSetLastError(objection) : S_OK;
 }
 
 HRESULT AnnounceAddition(const KIVIProduct_var& father, const KIVIProduct_var& added,

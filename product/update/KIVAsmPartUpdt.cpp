@@ -135,7 +135,9 @@ class KIVAsmPartUpdt final : public KIVSpecObjectExt, public KIVISpecSynchronize
   KIVISpecObject_var Instanciate(const KIVUnicodeString& name, const KIVIContainer_var& container,
                                  int) override {
     const KIVIProduct_var product(this);
-    if (container) PrdCheckPlacement(product, PrdDocumentOf(container));
+    const KIVError_var objection =
+        container ? PrdObjectionToPlacement(product, PrdDocumentOf(container)) : nullptr;
+    if (objection) objection->raise();
     const KIVISpecObject_var instance = KIVSpecObjectExt::Instanciate(name, container, 1);
     if (!instance) return nullptr;
 
@@ -249,16 +251,16 @@ KIV_DEFINE_CLASS(KIVAsmPartUpdt, KIVSpecObjectExt, KIVCodeExtension, "ASMPRODUCT
 KIV_TIE(KIVISpecObject, KIVAsmPartUpdt)
 KIV_TIE(KIVISpecSynchronize, KIVAsmPartUpdt)
 
-void PrdCheckPlacement(const KIVIProduct_var& product, const KIVDocument* document) {
+KIVError_var PrdObjectionToPlacement(const KIVIProduct_var& product, const KIVDocument* document) {
   const KIVDocument* const from = PrdDocumentOf(product);
   if (from == document || !IsProductDocument(from) || !IsProductDocument(document) ||
       FAILED(product->IsReference()) || KIVPrdIsItARootProduct(product)) {
-    return;
+    return nullptr;
   }
   if (KIVPrdDevelFlags::IsLOQAcceptAddInProductFileEnabled()) {
-    PrdNewError<KIVInputError>("ProductERR_2981")->raise();
+    return PrdNewError<KIVInputError>("ProductERR_2981");
   }
-  KIVInputError("ProductERR_411159", "KIVProductError").raise();
+  return KIVNew<KIVInputError>("ProductERR_411159", "KIVProductError");
 }
 
 // Takes a copy of the list, since updating a shape can change the inputs of the product.

@@ -388,6 +388,10 @@ TEST(ComponentFather, StopsOrGoesOnAfterAnObjectionAndAnnouncesOnRequest) {
     KIVBaseUnknown_var refused;
     objections[1]->GetObject(refused);
     EXPECT_EQ(refused, line.Root());
+
+    const KIVIProduct_var inner = TestAssembly::Add(TestAssembly("Plant").Root(), "Hall");
+    KIVIProduct_var none;
+    EXPECT_EQ(father->AddComponent(inner->GetReferenceProduct(), none, info), E_FAIL);
     CloseAllDocuments();
   }
 }

@@ -189,15 +189,17 @@ TEST_F(Replacing, LeavesNoComponentToALocalReferenceOfAnotherDocument) {
   plant.Add(plant.Root(), line);
   plant.Add(plant.Root(), pump);
   const std::string before = plant.Dump();
+  const KIVIAProduct_var frame = line.Find("Frame.1");
+  KIVIAProduct_var successor;
   application.Do([&] {  // a command may go on after the refusal
-    EXPECT_EQ(ErrorKeyOf(Replace(plant.Find("Pump.1"), line.Find("Frame.1"), -1)),
+    EXPECT_EQ(ErrorKeyOf(Replace(plant.Find("Pump.1"), frame, -1)), "ProductERR_411159");
+    EXPECT_EQ(ErrorKeyOf(KIVIAProducts_var(plant.Root())->AddComponent(frame, successor.Out())),
               "ProductERR_411159");
   });
   EXPECT_EQ(plant.Dump(), before);
 
   const KIVUnicodeString hull = folder.File("Hull.KIVShape");
   NewShapeDocument(hull);
-  KIVIAProduct_var successor;
   application.Do([&] {
     Must(KIVIAProducts_var(plant.Root())
              ->ReplaceComponent(KIVIAProduct_var(plant.Find("Pump.1")), hull, -1, successor.Out()));
