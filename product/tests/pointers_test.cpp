@@ -201,6 +201,19 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
   }
 }
 
+TEST(Pointers, ThatFindNothingInAReplacementWaitWithoutAnEditOfTheirDocument) {
+  TestApplication application;
+  const Site site(/*hasDocument=*/true);
+  const TestPart bracket("Bracket");
+  const KIVISpecObject_var root(bracket.Root());
+  KIVISpecAttrKey* const key = root->AddAttribute("Seen", tk_component, 0)->GetKey();
+  Must(KIVISpecAttrAccess_var(root)->SetSpecObject(
+      key, KIVISpecObject_var(site.plant.Find("Line.1/Pump.1/Bolt.1"))));
+  bracket.Save(site.folder);
+  application.Do([&] { Replace(site, site.motor.Root()); });
+  EXPECT_FALSE(bracket.Document()->GetDirty());
+}
+
 /// The second of three parameters that an application keeps at the component itself.
 KIVISpecObject_var KeepData(const KIVIProduct_var& component, const KIVIContainer_var& container) {
   const KIVISpecAttrAccess_var owner(component);
