@@ -13,8 +13,10 @@ struct KIVProperty {
 using _SEQUENCE_Property = KIVSequence<KIVProperty>;
 
 /// Named values that a feature has beside its attributes. They are stored and undoable, can be read
-/// even if the start-up of the feature is missing, and are not inherited by instances. "IsRoot" and
-/// "FromKIVPart" mark the root product of a document: they count, but no list of all has them.
+/// even if the start-up of the feature is missing, and are not inherited by instances.
+///
+/// "IsRoot" and "FromKIVPart" mark the root product of a document. What concerns all properties
+/// leaves these two out, except get_number_of_properties.
 KIV_INTERFACE(KIVIProperty, "")
 class KIVIProperty : public virtual KIVBaseUnknown {
  public:

@@ -71,7 +71,10 @@ TEST_F(Opening, NewDocumentsComeWithTheirRoots) {
     const KIVISpecAttrAccess_var access(root);
     EXPECT_EQ(access->GetString(access->GetAttrKey("_PartNumber")), c.partNumber);
     EXPECT_EQ(root->GetStartUp(), root);
-    EXPECT_EQ(KIVIProperty_var(root)->is_property_defined("FromKIVPart"), c.fromPart);
+    const KIVIProperty_var properties(root);
+    properties->delete_all_properties();  // as a program clears what it has noted there
+    EXPECT_TRUE(properties->is_property_defined("IsRoot")) << "no later open would find the root";
+    EXPECT_EQ(properties->is_property_defined("FromKIVPart"), c.fromPart);
     EXPECT_EQ(KIVILinkableObject_var(root)->GetDocument(), document);
   }
 
