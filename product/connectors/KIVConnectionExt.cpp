@@ -144,16 +144,8 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& connector,
 
 void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUnicodeString& name,
                                     unsigned char withProxy, const KIVIContainer_var& container) {
-  KIVIConnector_var connector = PrdUnwrapped(given);
+  const KIVIConnector_var connector = PrdLastingConnector(PrdUnwrapped(given));
   if (!connector || IsNull()) return;
-  const KIVISpecObject_var feature(connector);
-  if (KIVSpecCopies::IsCopy(feature) && !KIVSpecCopies::IsLasting(feature)) {
-    // An assembly below has made it, and may never save it. The part makes another one if need be.
-    const KIVIProduct_var part = PrdGetProductOfConnector(connector);
-    const KIVILinkableObject_var face = connector->GiveReferenceObject();
-    const KIVIConnector_var own = part && face ? part->AddConnector(face, nullptr) : nullptr;
-    if (own) connector = own;
-  }
   KIVIProxyObject_var proxy;
   if (withProxy) (void)KIVPrdProxyServices::GetProxyObjectFromCtor(given, proxy.Out());
 

@@ -652,17 +652,28 @@ TEST_F(JoinedLine, GoesOutOfDateWithoutChangingItsAssembly) {
 
 TEST_F(JoinedLine, KeepsAnEndOnAFaceThatTheAssemblyBelowHasJoinedWithoutASave) {
   line.Save(folder);
-  connection->AddConnector(On(cover, coverBox, "Face.4"), "Unsaved");
+  for (const char* const face : {"Face.4", "Face.5"}) {
+    connection->AddConnector(On(cover, coverBox, face), face);
+  }
   const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
   const KIVIConnector_var own = On(placed, coverBox, "Face.4");
-  Joint()->AddConnector(own, "Saved");
+  Joint()->AddConnector(own, "Own");
   EXPECT_EQ(On(placed, coverBox, "Face.4"), own);
+
+  // This is the one that the assembly below has made. All take another one in its place.
+  const KIVIConnector_var shown = placed->GetConnector(FaceOf(coverBox, "Face.5"));
+  for (const char* const family : {"Shown", "Taken out"}) Joint()->AddConnector(shown, family);
+  Joint()->RemoveConnector(shown, "Taken out");
+  EXPECT_FALSE(TakeList(Joint()->ListFamilies()).Locate("Taken out"));
+  EXPECT_EQ(KIVIPrdObjectPublisher_var(line.Root())->Publish("Rim", shown), 1);
   Update();
   Must(KIVDocumentServices::Save(line.Document()));
   const KIVUnicodeString file = line.Path();
   CloseAllDocuments();
   TestAssembly::Open(file);
   EXPECT_THAT(AreUpToDate(), Each(true));
+  EXPECT_TRUE(KIVBaseUnknown_var::Adopt(
+      KIVIPrdObjectPublisher_var(line.Root())->GetPublishedObject("Rim")));
 }
 
 TEST_F(JoinedLine, SharesOneEndOnAFaceAlsoWhenTheAssemblyBelowHasJoinedAndIsSaved) {
