@@ -1,9 +1,11 @@
 #include "product/connectors/PrdConnectorUsers.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "platform/feature/KIVIConnector.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
+#include "platform/feature/KIVSpecBinding.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecStructure.h"
 #include "product/connectors/PrdConnectorFamily.h"
@@ -39,7 +41,8 @@ std::vector<PrdConnectorUsers::Pointer> PrdConnectorUsers::ListPointers(
                         key == kPrdKeys.CONNECTORSFAMILY_ToConnectors ||
                         key == kPrdKeys.PRDCTXINPUT_CntrPtr;
     if (isOurs || KIVILinkableObject_var(holder)->GetDocument() != document) return;
-    pointers.push_back({PrdLasting(KIVISpecObject_var(holder)), key->GetName(), position});
+    pointers.push_back({PrdLasting(KIVISpecObject_var(holder)), key->GetName(), position,
+                        KIVISpecAttrAccess_var(holder)->GetListSize(key)});
   });
   return pointers;
 }
@@ -115,10 +118,12 @@ void PrdConnectorUsers::MoveTo(const KIVIProduct_var& successor) const {
       if (!input || SUCCEEDED(input->GetObject(present.Out())) || !connect()) continue;
       (void)input->SetObject(heir);  // when refused, the input stays without a target
     }
-    for (const auto& [each, attribute, position] : lost.pointers) {
+    for (const auto& [each, attribute, position, size] : lost.pointers) {
       const KIVISpecAttrAccess_var values(each.Present());
       KIVISpecAttrKey* const key = values ? values->GetAttrKey(attribute) : nullptr;
-      if (!key || values->GetSpecObject(key, position) || !connect()) continue;
+      const bool isWaiting = key && KIVSpecLeadsNowhere(values, key, position) &&
+                             std::max(values->GetListSize(key), 1) == size;
+      if (!isWaiting || !connect()) continue;
       (void)values->SetSpecObject(key, heir, position);  // when refused, it stays empty
     }
   }

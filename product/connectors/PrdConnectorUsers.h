@@ -35,6 +35,7 @@ class PrdConnectorUsers {
     PrdLasting<KIVISpecObject> holder;
     KIVUnicodeString attribute;
     int position = 0;
+    int listSize = 0;  ///< Compared like familySize. 1 for an attribute that is no list.
   };
   struct Connector {
     PrdConnectorTarget target;

@@ -40,16 +40,17 @@ struct Site {
       const KIVIProduct_var component =
           holder == &plant ? plant.Find("Line.1/Pump.1") : line.Find("Pump.1");
       const KIVIProduct_var part = component->GetReferenceProduct();
-      const KIVIProduct_var targets[] = {component,
-                                         FindBelow(component, "Bolt.1"),
-                                         part,
-                                         FindBelow(part, "Bolt.1"),
-                                         FindBelow(part, "Valve.1")->GetReferenceProduct(),
-                                         FindBelow(part, "Valve.1/Seat.1")};
+      const KIVBaseUnknown_var targets[] = {component,
+                                            component->AddConnector(component, nullptr),
+                                            FindBelow(component, "Bolt.1"),
+                                            part,
+                                            FindBelow(part, "Bolt.1"),
+                                            FindBelow(part, "Valve.1")->GetReferenceProduct(),
+                                            FindBelow(part, "Valve.1/Seat.1")};
       const KIVISpecObject_var root(holder->Root());
-      for (int i = 0; i < 6; ++i) {
+      for (int i = 0; i < 7; ++i) {
         KIVISpecAttrKey* const key = root->AddAttribute(kNames[i], tk_component, 0)->GetKey();
-        Must(KIVISpecAttrAccess_var(root)->SetSpecObject(key, KIVISpecObject_var(targets[i])));
+        Must(KIVISpecAttrAccess_var(root)->SetSpecObject(key, targets[i]));
       }
     }
   }
@@ -61,7 +62,9 @@ struct Site {
     std::vector<std::string> seen;
     for (const char* const name : kNames) {
       std::string& way = seen.emplace_back();
-      KIVIProduct_var target = root->GetSpecObject(root->GetAttrKey(name));
+      const KIVISpecObject_var found = root->GetSpecObject(root->GetAttrKey(name));
+      KIVIProduct_var target = found;
+      if (found && !target) target = found->GetFather();
       for (; target; target = target->GetFatherProduct()) {
         way = NameOf(target) + (way.empty() ? "" : "/") + way;
       }
@@ -72,6 +75,7 @@ struct Site {
   void Expect(bool component, bool inComponent, bool part) const {
     const auto all = [&](const std::string& top) {
       return std::vector<std::string>{component ? top + "/Pump.1" : "",
+                                      component ? top + "/Pump.1" : "",
                                       inComponent ? top + "/Pump.1/Bolt.1" : "",
                                       part ? "Pump" : "",
                                       part ? "Pump/Bolt.1" : "",
@@ -90,8 +94,8 @@ struct Site {
     (void)TestAssembly::Open(notes.Path());
   }
 
-  static constexpr const char* kNames[] = {"Component", "InComponent", "Part",
-                                           "InPart",    "PartInPart",  "DeepInPart"};
+  static constexpr const char* kNames[] = {"Component", "Connector",  "InComponent", "Part",
+                                           "InPart",    "PartInPart", "DeepInPart"};
   TemporaryFolder folder;
   TestPart bolt{"Bolt"};
   TestAssembly line{"Line"}, motor{"Motor"}, notes{"Notes"}, plant{"Plant"};
@@ -285,6 +289,12 @@ TEST(Pointers, AtAConnectorGoWithItsComponentAlsoWhenAListHasItTwice) {
     ASSERT_TRUE(pin) << position;
     EXPECT_EQ(pin->GiveReferenceObject(), KIVShapeServices::FindElement(box, face));
   }
+
+  application.Do([&] { Must(KIVSpecClipboard::Cut({line.Find("Plug.1")})); });
+  application.Do([&] { Must(cables->RemoveElement(key, 1)); });
+  application.Do([&] { Must(TryPaste(line.Root())); });
+  EXPECT_EQ(cables->GetListSize(key), 2) << "the list is another one now";
+  EXPECT_FALSE(cables->GetSpecObject(key, 1)) << "this was the second pin";
 }
 
 TEST(Pointers, FindAPartThatIsBackInItsDocumentWithOneFromAnother) {
