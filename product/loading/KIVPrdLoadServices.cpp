@@ -111,18 +111,18 @@ void DrawShapes(const KIVListPtrKIVDocument& documents) {
 
 void ShowPlacesOf(const KIVISpecObject_var& design) {
   const KIVDrawing drawing;
-  // While the cache was on, a place may have turned to the picture, and has yet to turn back.
-  bool areDrawn = !KIVPrdNewVisuMode() && !KIVPrdSettings::GetForceNoDefaultShapesOnOpen();
   for (const KIVIProduct_var& instance : PrdListShownPlaces(design)) {
-    if (PrdHasKeptPicture(instance)) {
+    if (PrdShowsPicture(instance)) {
       PrdRedraw(instance);
-      areDrawn = false;
     } else {
       PrdShowComponentsAnew({instance});
       KIVProductExtCalls_var(instance)->ShowAsOnOpen();
     }
   }
-  if (areDrawn) PrdArrivals::NoteDrawn(design);
+  // With the cache on, a place may yet have to turn from the picture to the part.
+  if (!KIVPrdNewVisuMode() && !KIVPrdSettings::GetForceNoDefaultShapesOnOpen()) {
+    PrdArrivals::NoteDrawn(design);
+  }
   if (PrdPlacesShowItsPicture(design)) {
     PrdTellOfKeptPictures(TakeAll(KIVSpecListInstances(design)), /*hasCome=*/true);
   }
