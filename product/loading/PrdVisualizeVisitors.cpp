@@ -11,7 +11,6 @@
 #include "product/events/PrdOnView.h"
 #include "product/events/PrdRedraw.h"
 #include "product/events/PrdVirtualReps.h"
-#include "product/interfaces/KIVIPrdActivation.h"
 #include "product/interfaces/KIVIProduct.h"
 #include "product/interfaces/KIVPrdRealPrivateServices.h"
 #include "product/interfaces/KIVProductExtCalls.h"
@@ -39,14 +38,12 @@ KIVIPrdRepresentation_var RepresentationToShow(const KIVIProduct_var& product,
   return representation;
 }
 
-/// Whether the product was not drawn at all: its visualization file was missing, or the user has
-/// let its part go before he switched the cache on. Only for products in a view: others are updated
-/// when they are shown.
-bool HadNothingToShow(const KIVIProduct_var& product, bool hasActiveShape) {
-  const bool isBlank = hasActiveShape ? !KIVI3DGeoVisu_var(product)->GiveRep()
-                                      : KIVIPrdActivation_var(product)->GetShapeActivated() == 0;
-  return isBlank && product->GetReferenceProduct() &&
-         PrdIsRootOnView(KIVISpecObject_var(product)->GetRootFather());
+/// Whether a view has nothing to draw of the part: its visualization file was missing, or the user
+/// had let the part go. Products in no view are updated when they are shown.
+bool IsBlankPart(const KIVIProduct_var& product) {
+  return product->GetReferenceProduct() && KIVPrdIsAProductFromKIVPart(product) &&
+         PrdIsRootOnView(KIVISpecObject_var(product)->GetRootFather()) &&
+         !KIVI3DGeoVisu_var(product)->GiveRep();
 }
 
 }  // namespace
@@ -79,14 +76,13 @@ HRESULT KIVPrdReVisualizeVisitor::Visit(const KIVBaseUnknown_var& object) {
         listed ? RepresentationToShow(product, listed) : nullptr;
     if (shown) i_ConnectRep(shown, product, /*connect=*/1, NeedsActivation(product, shown), 1);
   }
-  if (!product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product)) {
+  if (active.IsEmpty() &&
+      (!product->GetReferenceProduct() || KIVPrdIsAProductFromKIVPart(product))) {
     // Makes the view read the colours again. They can come from the reference, which may have been
     // loaded or unloaded.
-    if (active.IsEmpty()) {
-      KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
-    }
-    if (HadNothingToShow(product, !active.IsEmpty())) PrdShowComponentsAnew({product});
+    KIVIModelEvents_var(product)->Dispatch(KIVModify(product, IID_KIVBaseUnknown));
   }
+  if (IsBlankPart(product)) PrdShowComponentsAnew({product});
   PrdRedraw(product);
   return result;
 }
