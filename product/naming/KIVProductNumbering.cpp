@@ -191,7 +191,8 @@ class Numberer {
       // To follow the pointer to a deleted product would tell the user of a lost object.
       const bool isDeleted = KIVSpecLeadsNowhere(values, product);
       // With the cache on, a part that has left is not loaded by itself, and would seem missing.
-      const KIVBindFlavorScope loads(numbering, LINK_PRIORITY);
+      const KIVBindFlavorScope loads(KIVPrdNewVisuMode() ? numbering.Get() : nullptr,
+                                     LINK_PRIORITY);
       const KIVISpecObject_var reference = isDeleted ? nullptr : ValueOf(values, kProduct);
       const bool isLost = !isDeleted && !reference && values->HasValue(product);
       if (isLost ? keepsLost : used.contains(reference)) {
