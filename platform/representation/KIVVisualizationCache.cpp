@@ -244,13 +244,15 @@ HRESULT Seek(KIVIDocId* id, bool produce, const KIVTime* knownStamp, KIVUnicodeS
   if (!written) return E_FAIL;
   const KIVTime stamp =
       knownStamp && knownStamp->GetStatus() ? *knownStamp : StampOf(*id, *written);
-  if (!stamp.GetStatus()) return E_FAIL;
+  // A file that can't be read has no stamp. Produce opens it all the same: that tells the user why.
+  const bool isReadable = stamp.GetStatus();
+  if (!isReadable && !produce) return E_FAIL;
   path = FileName(document, stamp);
   if (IsCurrent(document, *written, path)) return S_OK;
   if (!produce) return E_FAIL;
   // The parts of a library may lie in a folder in which the user must not write. Then the part is
   // not even opened.
-  if (!MayWriteBeside(path) && !WhenWritten(path) &&
+  if (isReadable && !MayWriteBeside(path) && !WhenWritten(path) &&
       !KIVDocumentServices::GetDocumentInSession(id)) {
     return KIVCacheRefused;
   }

@@ -5,11 +5,8 @@
 
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVIDocId.h"
-#include "platform/document/KIVISaveLoadError.h"
-#include "platform/document/KIVSession.h"
 #include "platform/representation/KIVIPrdRepresentation.h"
 #include "platform/representation/KIVPrdRepServices.h"
-#include "platform/representation/KIVVisualizationFile.h"
 #include "platform/system/KIVFiles.h"
 #include "product/errors/PrdErrors.h"
 #include "product/interfaces/KIVIPrdVisualizationMode.h"
@@ -26,22 +23,6 @@ bool PrdLacksVisualizationFile(const KIVIDocId_var& document) {
   return !found && result != E_NOINTERFACE;
 }
 
-namespace {
-
-/// A file that is there and can't be read will not be drawn. Tells the reason, as an open without
-/// the cache does.
-void TellIfUnreadable(KIVIDocId* id) {
-  std::error_code isNone;
-  if (!std::filesystem::exists(KIVToPath(id->GetIdentifier()), isNone)) return;
-  KIVDocument* document = nullptr;
-  const HRESULT opened = KIVDocumentServices::Open(id, document);
-  if (opened == S_OK) (void)KIVDocumentServices::Remove(document);
-  if (SUCCEEDED(opened)) return;
-  KIVISaveLoadError_var(KIVSession::GetPtrSession())->AddError(KIVError::KIVGetLastError(opened));
-}
-
-}  // namespace
-
 HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
                                   KIVListValKIVBaseUnknown_var& made) {
   const KIVIPrdVisualizationMode_var cache =
@@ -51,9 +32,11 @@ HRESULT PrdMakeVisualizationFiles(const KIVListValKIVBaseUnknown_var& documents,
   shown.RemoveDuplicates();  // several assemblies can list the same part
   for (const KIVIDocId_var id : shown) {
     if (!id || KIVDocumentServices::GetDocumentInSession(id.Get())) continue;
-    if (!PrdLacksVisualizationFile(id)) continue;
-    const bool isReadable = KIVVisualizationFile::StoredTimeOf(id->GetIdentifier()).GetStatus();
-    isReadable ? missing.Append(id) : TellIfUnreadable(id);
+    std::error_code isNone;
+    if (PrdLacksVisualizationFile(id) &&
+        std::filesystem::is_regular_file(KIVToPath(id->GetIdentifier()), isNone)) {
+      missing.Append(id);
+    }
   }
   if (missing.IsEmpty()) return S_OK;
 

@@ -12,6 +12,7 @@
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/KIVILinkableObject.h"
 #include "platform/document/KIVIReporter.h"
+#include "platform/document/KIVISaveLoadError.h"
 #include "platform/document/KIVSession.h"
 #include "platform/frame/KIVIEditor.h"
 #include "platform/representation/KIVILinkToVisu.h"
@@ -100,6 +101,19 @@ TEST_F(Cache, AnOpenLoadsThePartWhoseFileCannotBeWrittenAndNamesItsFolder) {
   EXPECT_THAT(LoadedParts(), IsEmpty());
 }
 
+TEST_F(Cache, AnOpenTellsOnceOfEachPartThatItCannotShowAlsoInAProjectThatWasMoved) {
+  const TemporaryFolder moved;
+  std::filesystem::copy(folder.Path(), moved.Path());
+  for (const char* const part : {"Bolt.KIVPart", "Seal.KIVPart"}) {
+    std::filesystem::remove(folder.Path() / part);
+  }
+  std::filesystem::remove(moved.Path() / "Bolt.KIVPart");
+  moved.Write("Seal.KIVPart", "of another program");
+  Use(true);
+  TestAssembly::Open(moved.File("Line.KIVProduct"));
+  EXPECT_THAT(KeysIn<KIVISaveLoadError>(), testing::UnorderedElementsAre("ERR_2001", "ERR_2003"));
+}
+
 TEST_F(Cache, AnExportHasAllPartsOrFails) {
   Use(true);
   Open();
@@ -120,10 +134,12 @@ TEST_F(Cache, AnExportHasAllPartsOrFails) {
   Must(KIVDocumentServices::Unload({motor.Document()}));
   std::string damaged = folder.Read("Motor.KIVPart");
   damaged.back() ^= 1;
-  folder.Write("Motor.KIVPart", damaged);
   std::filesystem::remove(folder.Path() / "line.wrl");
-  EXPECT_EQ(ErrorKeyOf(write()), "ProductERR_917");
-  EXPECT_FALSE(std::filesystem::exists(folder.Path() / "line.wrl"));
+  for (const std::string& content : {damaged, std::string("of another program")}) {
+    folder.Write("Motor.KIVPart", content);
+    EXPECT_EQ(ErrorKeyOf(write()), "ProductERR_917");
+    EXPECT_FALSE(std::filesystem::exists(folder.Path() / "line.wrl"));
+  }
 }
 
 TEST_F(Cache, AComponentCanShowAnotherShapeOfAPartThatIsNotLoaded) {
