@@ -105,7 +105,10 @@ KIVRep* KIVAsmPart3DView::BuildRep() {
 }
 
 KIVRep* KIVAsmPart3DView::BuildProductRep(KIVBaseUnknown* object, int) {
-  if (!KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(object)) return nullptr;
+  if (!KIVPrdRealPrivateServices::ConnectAndVisualizeAutorized(object)) {
+    KIVSpecCopies::SingleOut(KIVISpecObject_var(object));  // the load of its part has to find it
+    return nullptr;
+  }
   auto bag = KIVNew<KIV3DBagRep>();
   if (KIVWBSServices::GetWBSNavigMode() == WBS_NO_PRODUCTS) return bag.Detach();
 

@@ -387,6 +387,18 @@ TEST_F(Cache, APartThatWasLetGoIsDrawnAgainAlsoWhenTheCacheWasOnMeanwhile) {
   EXPECT_EQ(view->Shapes(), "7 design, 0 cache");
 }
 
+TEST_F(Cache, APartThatAWindowHasMissedIsDrawnThereOnceTheCacheIsOnAgain) {
+  OpenWithCache();
+  std::optional<Shown> view(line.Root());
+  Use(false);
+  Must(Switch(line.Find("Pump.2"), "VisuMode"));
+  view.reset();
+  view.emplace(line.Root());
+  Use(true);
+  for (const char* const pump : {"Pump.1", "Pump.2"}) Must(Switch(line.Find(pump), "EditMode"));
+  EXPECT_EQ(view->Shapes(), "7 design, 0 cache");
+}
+
 TEST_F(Cache, AnAssemblyThatIsConnectedAnewShowsEachPartInPlaceOfItsPicture) {
   OpenWithCache();
   const Shown view(line.Root());
