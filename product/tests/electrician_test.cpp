@@ -138,11 +138,10 @@ class Electrician {
         {1, &Electrician::SaveInPart},    {1, &Electrician::CloseHall},
         {1, &Electrician::Reopen},
     };
+    NoteNames(/*isSaved=*/false);
     int lot = Choose(21);
     for (const auto& [share, work] : kWork) {
-      if ((lot -= share) >= 0) continue;
-      (this->*work)();
-      return NoteNames(/*isSaved=*/false);
+      if ((lot -= share) < 0) return (this->*work)();
     }
   }
 
