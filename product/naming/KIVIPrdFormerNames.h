@@ -16,7 +16,7 @@ struct PrdNameHolder {
   KIVBaseUnknown_var object;  ///< Empty when only the stored names tell who it was, if anybody.
   std::uint64_t step = 0;     ///< The step that gave it the name; 0: an earlier one.
   bool isSaved = false;       ///< Whether closed documents may know it by this name.
-  bool isPresent = false;     ///< Whether it has the name today.
+  bool isPresent = false;     ///< Whether it has the name today, or had it when removed.
 };
 
 /// Who has had which name in a reference, or below a component that has replaced another.

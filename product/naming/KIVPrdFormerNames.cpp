@@ -8,7 +8,6 @@
 #include "platform/feature/KIVSpecUpdate.h"
 #include "platform/system/KIVSessionState.h"
 #include "product/model/KIVPrdModelAccess.h"
-#include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
 #include "product/naming/KIVIPrdFormerNames.h"
 #include "product/naming/PrdSpelledNames.h"
@@ -39,8 +38,8 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     const bool formerIsSaved = !left.object || left.isSaved;
     for (std::size_t number = 1;; ++number) {
       const KIVUnicodeString spelled = PrdSpellName(name, number);
-      // One that has left the name can be meant by closed documents, and after an undo that gives
-      // it back. Such an undo has removed a new object first.
+      // Closed documents can mean one that has left the name, and an undo can give it back to that
+      // one. A new object is gone by then.
       const PrdNameHolder had = Noted(spelled);
       if (had.object && (had.isSaved || (object && !isNew))) continue;
       // Where nobody is noted, the stored names tell whom closed documents mean.

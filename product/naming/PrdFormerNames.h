@@ -13,6 +13,8 @@ KIV_DECLARE(KIVISpecObject)
 /// What a name in a path can stand for.
 enum class PrdNamed { Component, Publication };
 
+// What commands and saves tell (PrdFormerNames.cpp).
+
 /// Remembers that a component or publication of the reference has got a new name, so that paths
 /// with the former name still find it. `before` is empty for a new object, and for one that shared
 /// its name with another object until now.
@@ -39,6 +41,8 @@ void PrdCopyFormerNames(const KIVBaseUnknown_var& reference, const KIVBaseUnknow
 /// Call it when the reference has moved into a new document. Paths in closed documents still find
 /// what is renamed there before the first save.
 void PrdKeepNamesOfMoved(const KIVIProduct_var& reference);
+
+// What a replacement keeps for paths, and what they ask (PrdNamesInPaths.cpp).
 
 /// Call it before `component` is replaced by an instance of `reference`. Stores in `successor`, the
 /// new instance, which name below it replaces which name below the old one, so that paths through
