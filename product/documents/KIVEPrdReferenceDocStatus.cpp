@@ -197,7 +197,9 @@ void TakeIdentities(const KIVBaseUnknown_Associations& moved) {
     const KIVISpecObject_var source = moved.WasAssociatedTo(i), copy = moved.IsAssociatedTo(i);
     if (source->GetFather()) continue;
     KIVSpecTakeIdentities(copy, source);
-    if (copy->Answers<KIVIProduct>()) PrdKeepNamesOfMoved(copy);
+    if (!copy->Answers<KIVIProduct>()) continue;
+    PrdKeepNamesOfMoved(copy);
+    PrdKeepNamesOfMoved(source);  // an undo can bring it back when the copy has been saved
   }
 }
 

@@ -46,6 +46,6 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   virtual KIVUnicodeString Describe() = 0;
   /// Writes the attribute "_Renames" when the document is saved.
   virtual void Store() = 0;
-  /// From now on, closed documents know the names, though the document may have no file yet.
+  /// From now on, closed documents may know the names, though this document may have no file yet.
   virtual void SetKnown() = 0;
 };

@@ -146,11 +146,14 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
       const KIVSpecUnrecordedScope forGood;  // a save inside a command is not undone
       (void)product->SetString(kPrdKeys.ASMPRODUCT_Renames, text);
     }
-    for (const auto& [object, present] : m_present) HolderOf(present).isSaved = true;
+    SetKnown();
     ForgetWithoutUndo();
   }
 
-  void SetKnown() override { m_isKnown = true; }
+  void SetKnown() override {
+    for (const auto& [object, present] : m_present) HolderOf(present).isSaved = true;
+    m_isKnown = true;
+  }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) {

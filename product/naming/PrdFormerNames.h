@@ -38,8 +38,8 @@ void PrdStoreFormerNames(const KIVDocument* document);
 /// since the last save.
 void PrdCopyFormerNames(const KIVBaseUnknown_var& reference, const KIVBaseUnknown_var& copy);
 
-/// Call it when the reference has moved into a new document. Paths in closed documents still find
-/// what is renamed there before the first save.
+/// Call it when the reference has moved into a new document, and for the former one, which an undo
+/// brings back. Paths in closed documents still find what is renamed there before the next save.
 void PrdKeepNamesOfMoved(const KIVIProduct_var& reference);
 
 // What a replacement keeps for paths, and what they ask (PrdNamesInPaths.cpp).

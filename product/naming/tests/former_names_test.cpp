@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "platform/document/KIVDocumentLock.h"
 #include "platform/document/KIVDocumentServices.h"
 #include "platform/document/clipboard/KIVSpecClipboard.h"
 #include "platform/feature/KIVISpecAttrAccess.h"
@@ -340,6 +341,28 @@ TEST_F(FormerNames, AreKnownAboveAlsoWhenTheirAssemblyHasMovedIntoANewDocument) 
   CloseAllDocuments();
   (void)TestAssembly::Open(files[1]);
   EXPECT_EQ(FindTargets(hall), "C D ");
+}
+
+TEST_F(FormerNames, AreKnownAboveAlsoWhenAnUndoTakesTheirAssemblyBackFromASavedDocument) {
+  const TestAssembly line("Line"), hall("Hall");
+  line.Add(line.Add(line.Root(), "Cell")->GetReferenceProduct(), bolt);
+  hall.Add(hall.Root(), line);
+  Must(NewLink(hall)->SetProductValue(hall.Find("Line.1/Cell.1/Bolt.1")));
+  Rename(line, {{"Cell.1/Bolt.1", "C"}});
+  application.Do([&] {
+    KIVIProduct_var root;
+    Must(KIVIPrdReferenceDocStatus_var(line.Find("Cell.1"))->Externalize(root));
+  });
+  hall.Save(folder);
+  const KIVUnicodeString file = hall.Path();
+  const KIVDocumentInUse window(line.Document());
+  Must(KIVDocumentServices::Remove(hall.Document()));
+  Must(line.Document()->Undo());
+  Rename(line, {{"Cell.1/C", "D"}});
+  line.Save(folder);
+  CloseAllDocuments();
+  (void)TestAssembly::Open(file);
+  EXPECT_EQ(FindTargets(hall), "D ");
 }
 
 }  // namespace
