@@ -83,8 +83,9 @@ class KIVAsmBom {
   // Settings of the session, shared with the listing report (PrdBomSettings.cpp).
 
   /// The columns of a bill's frames, of its recapitulation and of the listing report, by the names
-  /// that the user sees: "Quantity", and those in `data/messages/KIVEditorProduct.txt`. Frames and
-  /// recapitulation have default columns until the columns of one of them are set: then set both.
+  /// that the user sees: "Quantity", "Type", a property such as "Revision", or one of the user's
+  /// own. Frames and recapitulation have default columns until the columns of one of them are set:
+  /// then set both.
   static KIVListValKIVUnicodeString GetProperties();
   static KIVListValKIVUnicodeString GetPropertiesRecap();
   static KIVListValKIVUnicodeString GetPropertiesReport();
