@@ -218,7 +218,8 @@ TEST(Pointers, ThatFindNothingInAReplacementWaitWithoutAnEditOfTheirDocument) {
   EXPECT_FALSE(bracket.Document()->GetDirty());
 }
 
-/// The second of three parameters that an application keeps at the component itself.
+/// The second of three parameters that an application keeps at the component itself. An assembly
+/// above, which shows those of the component, lists its own after them.
 KIVISpecObject_var KeepData(const KIVIProduct_var& component, const KIVIContainer_var& container) {
   const KIVISpecAttrAccess_var owner(component);
   KIVISpecAttrKey* const key =
@@ -227,7 +228,7 @@ KIVISpecObject_var KeepData(const KIVIProduct_var& component, const KIVIContaine
     Must(owner->AppendSpecObject(
         key, KIVICkeParmFactory_var(container)->CreateString(name, "").GetComponent()));
   }
-  return owner->GetSpecObject(key, 2);
+  return owner->GetSpecObject(key, owner->GetListSize(key) - 1);
 }
 
 TEST(Pointers, OfClosedDocumentsFindWhatAnApplicationHasPutAtAComponent) {
