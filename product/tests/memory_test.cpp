@@ -131,8 +131,11 @@ class ShortUser {
         ", saved", stays, [&] { return KIVDocumentServices::Save(plant); }, "ERR_2024");
     m_shop.SaveAll();
     for (auto* const window : m_shop.Windows()) window->reset();
-    (void)RunsShort(
-        ", closed", stays, [&] { return KIVDocumentServices::Remove(plant); }, "");
+    // It stays open while another document uses a part that was designed in it.
+    if (SUCCEEDED(plant->IsRemovable())) {
+      (void)RunsShort(
+          ", closed", stays, [&] { return KIVDocumentServices::Remove(plant); }, "");
+    }
     m_shop.CloseAll();
     (void)RunsShort(
         ", opened", stays, [&] { return KIVDocumentServices::Open(path, plant); }, "ERR_2019");
