@@ -68,9 +68,10 @@ class KIVPointedDocument {
   bool Locate(KIVDocumentFile::ReadAhead* ahead = nullptr);
   /// Whether the link leads to this document now. Tells the user when it does by the search order.
   bool Accepts(KIVDocument& document) const;
-  /// Where the document nearly always is, but its folder may still have to be resolved.
+  /// Where the document was found. Before a search: where it nearly always is, but its folder may
+  /// still have to be resolved.
   const KIVUnicodeString& LikelyPlace() const {
-    return m_nearPath.IsEmpty() ? m_name.path : m_nearPath;
+    return m_nearPath.IsEmpty() || m_search == Search::Found ? m_name.path : m_nearPath;
   }
 
   KIVDocumentState& m_holder;

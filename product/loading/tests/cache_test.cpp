@@ -109,9 +109,12 @@ TEST_F(Cache, AnOpenTellsOnceOfEachPartThatItCannotShowAlsoInAProjectThatWasMove
   }
   std::filesystem::remove(moved.Path() / "Bolt.KIVPart");
   moved.Write("Seal.KIVPart", "of another program");
+  std::filesystem::remove(moved.Path() / "Motor.KIVPart");  // The one of the original serves.
   Use(true);
-  TestAssembly::Open(moved.File("Line.KIVProduct"));
-  EXPECT_THAT(KeysIn<KIVISaveLoadError>(), testing::UnorderedElementsAre("ERR_2001", "ERR_2003"));
+  const TestAssembly opened = TestAssembly::Open(moved.File("Line.KIVProduct"));
+  EXPECT_EQ(Shown(opened.Root()).Shapes(), "0 design, 1 cache");
+  EXPECT_THAT(KeysIn<KIVISaveLoadError>(),
+              testing::UnorderedElementsAre("ERR_2001", "ERR_2003", "ERR_2008"));
 }
 
 TEST_F(Cache, AnExportHasAllPartsOrFails) {
