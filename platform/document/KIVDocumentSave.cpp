@@ -295,7 +295,8 @@ class SaveFromBelow {
     const HRESULT check = CheckSave(&document, hasName);
     const HRESULT result = FAILED(check) ? Listed(check) : SaveInPlace(document);
     if (SUCCEEDED(result)) {
-      m_hasSaved = true;
+      // What an application writes into a document after each save of it always waits for the next.
+      m_hasSaved = m_hasSaved || !document.HasEdits();
     } else if (SUCCEEDED(m_result)) {
       m_result = result;
       m_reason = KIVError::KIVGetLastError(result);
@@ -330,7 +331,7 @@ class SaveFromBelow {
     if (!mayCount) m_refused.insert(ring.begin(), ring.end());
   }
 
-  bool m_hasSaved = false;                           ///< In this round.
+  bool m_hasSaved = false;                           ///< In this round, and for good.
   std::unordered_set<const KIVDocument*> m_refused;  ///< And what uses them.
   HRESULT m_result = S_OK;
   KIVError_var m_reason;

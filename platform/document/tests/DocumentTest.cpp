@@ -54,7 +54,10 @@ class TestDocument final : public KIVInit, public KIVIDocPersistencyExits {
     if (Observed().onSave) Observed().onSave(*document);
     return Note("save", document);
   }
-  HRESULT ExecuteAfterSave(KIVDocument* document) override { return Note("saved", document); }
+  HRESULT ExecuteAfterSave(KIVDocument* document) override {
+    if (Observed().onSaved) Observed().onSaved(*document);
+    return Note("saved", document);
+  }
 
  private:
   /// What each persistency exit returns: a failure, which must not stop an open or a save.

@@ -18,7 +18,7 @@ using Services = KIVDocumentServices;
 /// the references of all their features, as that of an assembly does.
 struct TestDocuments {
   Names calls;
-  std::function<void(KIVDocument&)> onStartUp, onSave;
+  std::function<void(KIVDocument&)> onStartUp, onSave, onSaved;
 };
 TestDocuments& Observed();
 

@@ -182,6 +182,19 @@ TEST_F(Saving, OfAllIncludesWhatAnApplicationChangesMeanwhile) {
   EXPECT_EQ(Services::SaveAll(), S_OK);
 }
 
+TEST_F(Saving, OfAllWritesADocumentOnceWhenAnApplicationNotesEachVersionInIt) {
+  SaveLinePumpBolt();
+  KIVDocument* const line = Open("Line");
+  int saves = 0;
+  Observed().onSaved = [&](KIVDocument& document) {
+    SetText(RootOf(&document), ("version " + std::to_string(++saves)).c_str());
+  };
+  SetText(RootOf(line), "order 7");
+  EXPECT_EQ(Services::SaveAll(), S_OK);
+  EXPECT_EQ(saves, 1);
+  EXPECT_TRUE(line->HasEdits());
+}
+
 TEST_F(Saving, OfAllWaitsWithANewDocumentUntilWhatUsesItHasAName) {
   KIVDocument *line = New("Line"), *pump = New("Pump");
   line->SetStorageName("");
