@@ -14,7 +14,7 @@
 namespace {
 
 // The attributes are found by name: each type of feature has its own keys for them.
-const KIVUnicodeString kTimes = "_ModifiersTS", kWhose = "_ModifiersOf";
+const KIVUnicodeString kTimes = "_ModifiersTS", kOwners = "_ModifiersOf";
 const KIVUnicodeString kNumber = "_Whose";
 
 /// "_ModifiersOf" ends with this number of the times to which it belongs.
@@ -72,7 +72,7 @@ void PrdStamp::NoteExchange(const KIVISpecObject_var& successor) {
 PrdSeenStamps PrdSeenStamps::Of(const KIVBaseUnknown* feature) {
   KIVRawCollint times, whose;
   (void)KIVSpecStructure::ReadIntegers(feature, kTimes, times);
-  (void)KIVSpecStructure::ReadIntegers(feature, kWhose, whose);
+  (void)KIVSpecStructure::ReadIntegers(feature, kOwners, whose);
   const bool isKnown = whose.Size() == times.Size() + 1 && whose[whose.Size()] == SumOf(times);
   PrdSeenStamps stamps;
   for (int i = 1; i <= times.Size(); ++i) stamps.Append({times[i], isKnown ? whose[i] : 0});
@@ -85,12 +85,12 @@ HRESULT PrdSeenStamps::StoreIn(const KIVISpecObject_var& feature) const {
   for (const PrdStamp& stamp : *this) whose.Append(stamp.whose);
   whose.Append(SumOf(times));
   const HRESULT result = Store(feature, kTimes, times);
-  return SUCCEEDED(result) ? Store(feature, kWhose, whose) : result;
+  return SUCCEEDED(result) ? Store(feature, kOwners, whose) : result;
 }
 
 void PrdSeenStamps::RemoveFrom(const KIVISpecObject_var& feature) {
   const KIVISpecAttrAccess_var values(feature);
-  for (const KIVUnicodeString& name : {kTimes, kWhose}) {
+  for (const KIVUnicodeString& name : {kTimes, kOwners}) {
     KIVISpecAttrKey* const key = values->GetAttrKey(name);
     if (key && values->HasValue(key)) (void)values->Unset(key);
   }
