@@ -573,12 +573,15 @@ struct KIVSpecSuccession::State {
     return keys;
   }
 
+  /// Notes who points at the source or at something below it, and what the source has of its own.
   void NoteEntriesInto(Feature& source, Feature& clone, const Container* home) {
     HeldList open{&source};
     for (std::size_t next = 0; next < open.size(); ++next) {
       const Held feature = open[next];
       if (feature != &source && cloner.StaysBehind(*feature)) continue;
       for (Held& child : ChildrenOf(*feature)) open.push_back(std::move(child));
+      // A reference may be pasted into another document. So only TakeIdentity hands on what its
+      // elements are known by: see `identities`.
       if (source.father && feature != &source && !feature->isCopy) {
         elements.emplace_back(feature->id, cloner.SameInClone(clone, source, *feature));
       }
