@@ -295,8 +295,9 @@ class SaveFromBelow {
     const HRESULT check = CheckSave(&document, hasName);
     const HRESULT result = FAILED(check) ? Listed(check) : SaveInPlace(document);
     if (SUCCEEDED(result)) {
-      // What an application writes into a document after each save of it always waits for the next.
-      m_hasSaved = m_hasSaved || !document.HasEdits();
+      m_hasSaved = true;
+      // An application writes something into it after each save. That waits for the next SaveAll.
+      if (document.HasEdits()) m_noted.insert(&document);
     } else if (SUCCEEDED(m_result)) {
       m_result = result;
       m_reason = KIVError::KIVGetLastError(result);
@@ -324,14 +325,14 @@ class SaveFromBelow {
       });
     }
     for (KIVDocument* const document : ring) {
-      if (mayCount && document->HasEdits() && FAILED(SaveOne(*document))) {
-        mayCount = document->IsReadOnly();
-      }
+      if (!mayCount || !document->HasEdits() || m_noted.contains(document)) continue;
+      if (FAILED(SaveOne(*document))) mayCount = document->IsReadOnly();
     }
     if (!mayCount) m_refused.insert(ring.begin(), ring.end());
   }
 
-  bool m_hasSaved = false;                           ///< In this round, and for good.
+  bool m_hasSaved = false;                           ///< In this round.
+  std::unordered_set<const KIVDocument*> m_noted;    ///< Changed by their own save.
   std::unordered_set<const KIVDocument*> m_refused;  ///< And what uses them.
   HRESULT m_result = S_OK;
   KIVError_var m_reason;

@@ -193,6 +193,15 @@ TEST_F(Saving, OfAllWritesADocumentOnceWhenAnApplicationNotesEachVersionInIt) {
   EXPECT_EQ(Services::SaveAll(), S_OK);
   EXPECT_EQ(saves, 1);
   EXPECT_TRUE(line->HasEdits());
+
+  // What another one changes in a part meanwhile is saved all the same.
+  KIVDocument* const bolt = Services::GetDocumentInSession(PathOf("Bolt"));
+  Observed().onSave = [&](KIVDocument& document) {
+    if (&document == line) SetText(RootOf(bolt), "of the line");
+  };
+  EXPECT_EQ(Services::SaveAll(), S_OK);
+  EXPECT_EQ(saves, 3);
+  EXPECT_TRUE(InNewProcess([&] { EXPECT_EQ(TextOf(RootOf(Open("Bolt"))), "of the line"); }));
 }
 
 TEST_F(Saving, OfAllWaitsWithANewDocumentUntilWhatUsesItHasAName) {
