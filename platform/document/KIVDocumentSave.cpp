@@ -296,7 +296,8 @@ class SaveFromBelow {
     const HRESULT result = FAILED(check) ? Listed(check) : SaveInPlace(document);
     if (SUCCEEDED(result)) {
       m_hasSaved = true;
-      // An application writes something into it after each save. That waits for the next SaveAll.
+      // An application that notes each version in the document does so after any save: one more
+      // would only make another version.
       if (document.HasEdits()) m_noted.insert(&document);
     } else if (SUCCEEDED(m_result)) {
       m_result = result;
