@@ -17,8 +17,6 @@ class KIVIConnection : public virtual KIVBaseUnknown {
   virtual KIVListValKIVBaseUnknown_var* ListConnectors(KIVListValKIVUnicodeString* families) = 0;
   virtual KIVListValKIVUnicodeString* GiveMatchingConnectorsType() = 0;
   virtual KIVUnicodeString GiveConnectionType() = 0;
-  /// When an assembly below has made the connector and has not saved it, another one of the same
-  /// part and face takes its place, and ListConnectors gives that.
   virtual void AddConnector(const KIVIConnector_var& connector, const KIVUnicodeString& family) = 0;
   /// Takes the connector out of the family. An empty handle removes the whole family.
   virtual void RemoveConnector(const KIVIConnector_var& connector,

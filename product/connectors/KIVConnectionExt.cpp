@@ -144,7 +144,7 @@ void KIVConnectionExt::AddConnector(const KIVIConnector_var& connector,
 
 void KIVConnectionExt::AddConnector(const KIVIConnector_var& given, const KIVUnicodeString& name,
                                     unsigned char withProxy, const KIVIContainer_var& container) {
-  const KIVIConnector_var connector = PrdLastingConnector(PrdUnwrapped(given));
+  const KIVIConnector_var connector = PrdUnwrapped(given);
   if (!connector || IsNull()) return;
   KIVIProxyObject_var proxy;
   if (withProxy) (void)KIVPrdProxyServices::GetProxyObjectFromCtor(given, proxy.Out());
@@ -218,16 +218,8 @@ void KIVConnectionExt::RemoveConnector(const KIVIConnector_var& given,
   if (!family) return;
   if (!given) {
     RemoveFamily(family);
-  } else if (KIVIConnector_var connector = PrdUnwrapped(given)) {
-    const int before = family.Size();
+  } else if (const KIVIConnector_var connector = PrdUnwrapped(given)) {
     TakeOut(family, connector);
-    if (family.Size() == before && KIVSpecCopies::IsCopy(KIVISpecObject_var(connector))) {
-      // AddConnector has taken another one of the part, on the same face.
-      const KIVIProduct_var part = PrdGetProductOfConnector(connector);
-      const KIVIConnector_var own =
-          part ? part->GetConnector(connector->GiveReferenceObject()) : nullptr;
-      if (own) TakeOut(family, connector = own);
-    }
     if (family.IsEmpty()) RemoveFamily(family);
     if (!connector->Answers<KIVIVirtualConnector>()) LeaveConnector(connector);
   }

@@ -18,8 +18,8 @@ class KIVIPrdObjectPublisher : public virtual KIVBaseUnknown {
   /// Makes a publication. It takes a connector, a face or a parameter of this product or below it
   /// (a face there as the path by which it was picked), a publication of a component, or null for a
   /// name without a target. 0 when the name is bad or taken. Also 0 for an object that cannot be
-  /// published: the publication then exists without a target. As in KIVIConnection::AddConnector,
-  /// another connector may take the place of the given one, and GetPublishedObject gives that.
+  /// published: the publication then exists without a target.
+  ///
   /// KIVIPrdAppFactory::ListInverseLinks lists the objects that point at a publication.
   virtual int Publish(const KIVUnicodeString& name, KIVBaseUnknown* object) = 0;
 

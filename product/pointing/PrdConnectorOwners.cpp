@@ -22,16 +22,6 @@ KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector) {
   return connector ? connector->GiveAssociatedConnectable() : nullptr;
 }
 
-KIVIConnector_var PrdLastingConnector(const KIVIConnector_var& connector) {
-  const KIVISpecObject_var feature(connector);
-  if (!KIVSpecCopies::IsCopy(feature) || KIVSpecCopies::IsLasting(feature)) return connector;
-  const KIVIProduct_var product = PrdGetProductOfConnector(connector);
-  const KIVILinkableObject_var target = connector->GiveReferenceObject();
-  const KIVIConnector_var own =
-      product && target ? product->AddConnector(target, nullptr) : nullptr;
-  return own ? own : connector;
-}
-
 bool PrdHasLostTarget(const KIVIConnector_var& connector) {
   if (const KIVEPrdConnectorCalls_var stored{connector}) return stored->HasLostTarget();
   const KIVIVirtualConnector_var unstored(connector);

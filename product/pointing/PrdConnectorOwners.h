@@ -16,10 +16,6 @@ class KIVISpecAttrKey;
 /// The product that has the connector; empty when there is none.
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
 
-/// The connector that another object can store: this one, unless an assembly below has made it and
-/// may never save it. Then another one of the same product and face, which is made if need be.
-KIVIConnector_var PrdLastingConnector(const KIVIConnector_var& connector);
-
 /// Whether the target of the connector was removed. False when it is only switched off or not
 /// loaded.
 bool PrdHasLostTarget(const KIVIConnector_var& connector);

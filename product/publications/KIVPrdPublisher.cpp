@@ -114,7 +114,7 @@ KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVIProduct_var
   const KIVISpecObject_var place = PlaceInside(reference, PrdGetProductOfConnector(object));
   if (!place) return nullptr;
   for (KIVISpecObject_var connector(object); connector; connector = connector->GetReference()) {
-    if (PrdGetProductOfConnector(connector) == place) return PrdLastingConnector(connector);
+    if (PrdGetProductOfConnector(connector) == place) return connector;
   }
   // The connector was made on the instance, and the reference has no such connector yet.
   return PrdConnectorTarget(object).ConnectTo(place);

@@ -652,28 +652,41 @@ TEST_F(JoinedLine, GoesOutOfDateWithoutChangingItsAssembly) {
 
 TEST_F(JoinedLine, KeepsAnEndOnAFaceThatTheAssemblyBelowHasJoinedWithoutASave) {
   line.Save(folder);
-  for (const char* const face : {"Face.4", "Face.5"}) {
-    connection->AddConnector(On(cover, coverBox, face), face);
-  }
+  connection->AddConnector(On(cover, coverBox, "Face.4"), "Unsaved");
   const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
   const KIVIConnector_var own = On(placed, coverBox, "Face.4");
-  Joint()->AddConnector(own, "Own");
+  Joint()->AddConnector(own, "Saved");
   EXPECT_EQ(On(placed, coverBox, "Face.4"), own);
-
-  // This is the one that the assembly below has made. All take another one in its place.
-  const KIVIConnector_var shown = placed->GetConnector(FaceOf(coverBox, "Face.5"));
-  for (const char* const family : {"Shown", "Taken out"}) Joint()->AddConnector(shown, family);
-  Joint()->RemoveConnector(shown, "Taken out");
-  EXPECT_FALSE(TakeList(Joint()->ListFamilies()).Locate("Taken out"));
-  EXPECT_EQ(KIVIPrdObjectPublisher_var(line.Root())->Publish("Rim", shown), 1);
   Update();
   Must(KIVDocumentServices::Save(line.Document()));
   const KIVUnicodeString file = line.Path();
   CloseAllDocuments();
   TestAssembly::Open(file);
   EXPECT_THAT(AreUpToDate(), Each(true));
-  EXPECT_TRUE(KIVBaseUnknown_var::Adopt(
-      KIVIPrdObjectPublisher_var(line.Root())->GetPublishedObject("Rim")));
+}
+
+/// An application keeps the name of a pin there, which its wires above have to find.
+TEST_F(JoinedLine, TakesAConnectorThatTheAssemblyBelowHasYetToSaveAsItIs) {
+  line.Save(folder);
+  const KIVISpecObject_var pin(On(cover, coverBox, "Face.4"));
+  KIVISpecAttrKey* const name = pin->AddAttribute("Pin", tk_string, 0)->GetKey();
+  Must(KIVISpecAttrAccess_var(pin)->SetString(name, "L1"));
+  const KIVIConnector_var shown =
+      line.Find("Pump.1/Cover.1")->GetConnector(FaceOf(coverBox, "Face.4"));
+  Joint()->AddConnector(shown, "Pin");
+  EXPECT_EQ(KIVIPrdObjectPublisher_var(line.Root())->Publish("Mains", shown), 1);
+
+  const KIVUnicodeString file = line.Path();
+  Must(KIVDocumentServices::Save(line.Document()));
+  Must(KIVDocumentServices::Save(pump.Document()));
+  CloseAllDocuments();
+  TestAssembly::Open(file);
+  const KIVIConnector_var wired = PrdConnectorFamily(Features().back()).ConnectorAt(1);
+  const KIVBaseUnknown_var published = KIVBaseUnknown_var::Adopt(
+      KIVIPrdObjectPublisher_var(line.Root())->GetPublishedObject("Mains"));
+  for (const KIVISpecAttrAccess_var each : {KIVBaseUnknown_var(wired), published}) {
+    EXPECT_EQ(each->GetString(each->GetAttrKey("Pin")), "L1");
+  }
 }
 
 TEST_F(JoinedLine, SharesOneEndOnAFaceAlsoWhenTheAssemblyBelowHasJoinedAndIsSaved) {
