@@ -234,7 +234,8 @@ void KIVPrdUpdateInputs::StrongAddINObject(const KIVISpecObject_var& input, bool
   const KIVISpecObject_var feature(this);
   if (!isUpToDate) {
     feature->ActiveUpdate();
-    feature->SetUpToDate(0);
+    // Who loads a part edits nothing: the next load finds the same again.
+    KIVSpecUpkeepScope::IsOpen() ? KIVSpecMarkAsFound(feature, false) : feature->SetUpToDate(0);
   }
   feature->AddINObject(input);
 }

@@ -67,7 +67,7 @@ TEST_F(Cache, AnOpenMakesTheFilesThatAreMissingOrOutdated) {
   Use(false);
   KIVDocument* part = nullptr;
   Must(KIVDocumentServices::Open(motor.Path(), part));
-  motor.AddBox(9, 9, 9);
+  motor.AddBox(9, 9, 9)->SetUpToDate(0);
   Must(KIVDocumentServices::Save(part));
   CloseAllDocuments();
 
@@ -75,6 +75,9 @@ TEST_F(Cache, AnOpenMakesTheFilesThatAreMissingOrOutdated) {
   Open();
   EXPECT_EQ(Shown(line.Root()).Shapes(), "0 design, 7 cache");
   EXPECT_THAT(LoadedParts(), IsEmpty());
+
+  Must(Switch(line.Find("Motor.1"), "EditMode"));
+  EXPECT_FALSE(line.Document()->GetDirty()) << "by a load of a part that waits for an update";
 }
 
 TEST_F(Cache, AnOpenLoadsThePartWhoseFileCannotBeWrittenAndNamesItsFolder) {
