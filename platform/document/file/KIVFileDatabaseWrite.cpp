@@ -102,7 +102,8 @@ void Fill(const KIVScratchFile& file, bool isLasting, const KIVRowMaker& makeRow
 }
 
 /// A document file that is locked against other savers, from the first look at it until the end of
-/// the save.
+/// the save. The lock ends early when this process opens and closes the file in any other way, as
+/// KIVReadFile does: the system then gives up all locks that the process has on it.
 struct LockedFile {
   explicit LockedFile(const std::string& path) : database(path) {
     // EXTRA: a power cut after the save cannot bring the journal back. No spilling: the file is
