@@ -588,6 +588,19 @@ Work ListPropertiesInABill(Team& team) {
   };
 }
 
+/// Each reads a parameter of its own in another part. No open assembly shows both parts.
+Work SaveFormulas(Team& team) {
+  const TestPart table("Table"), shelf("Shelf");
+  for (int i = 0; i < team.parts.Size(); ++i) {
+    const KIVICkeParm_var size = KIVICkeParmFactory_var(table.Container())
+                                     ->CreateInteger(Name("Height above the floor ", i), i);
+    KIVIParmPublisher_var(table.Root())->Append(size);
+    KIVIParmPublisher_var(shelf.Root())
+        ->Append(KIVICkeParmFactory_var(shelf.Container())->CreateRelation("Formula", {size}));
+  }
+  return [&team, shelf] { shelf.Save(team.folder); };
+}
+
 /// Two assemblies above have placed what is in the one that goes.
 Work ReplaceThePlaced(Team& team) {
   const TestAssembly hall("Hall"), plant("Plant"), site("Site"), other("Other");
@@ -658,6 +671,7 @@ TEST(Growth, TheSameForAllCostsTheSameForEach) {
       {"list the properties of a part in a bill", ListPropertiesInABill},
       {"load what the cache shows", LoadAllThatTheCacheShows},
       {"load one part in many assemblies on view", LoadOnePartEverywhere},
+      {"save formulas", SaveFormulas},
       {"replace the assembly of what is placed", ReplaceThePlaced},
   };
   for (const auto& [what, prepare] : operations) {

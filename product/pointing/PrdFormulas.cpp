@@ -137,6 +137,16 @@ class Surroundings {
     return isShown;
   }
 
+  /// The root of the nearest open document that shows both products. Empty when there is none, or
+  /// when that is the part itself.
+  KIVIProduct_var RootAround(const KIVIProduct_var& part, const KIVIProduct_var& holder) {
+    const auto& products = Of(part).nearestFirst;
+    const auto around = std::ranges::find_if(products, [&](const KIVIProduct_var& each) {
+      return KIVPrdIsItARootProduct(each) && Shows(each, holder);
+    });
+    return around == products.end() || *around == part ? nullptr : *around;
+  }
+
   /// Another part has come into the place of the former one, as this component. Whether formulas of
   /// `holder` see it, and see the former part no more. What counts is the nearest assembly around
   /// both: the former part may well be used elsewhere.
@@ -166,14 +176,11 @@ KIVUuid UuidOf(KIVDocument* document) {
 /// "Load!<uuid>!Frame.1!Shelf.1". Keeps the former way when no open document shows both.
 void StoreWay(const KIVISpecAttrAccess_var& relation, int index, const KIVIProduct_var& part,
               const KIVUnicodeString& name, Surroundings& surroundings) {
-  const KIVIProduct_var holder = HolderOf(relation);
-  const auto& [products, components] = surroundings.Of(part);
-  const auto around = std::ranges::find_if(products, [&](const KIVIProduct_var& each) {
-    return KIVPrdIsItARootProduct(each) && surroundings.Shows(each, holder);
-  });
-  if (around == products.end() || *around == part) return;
-  KIVUnicodeString way = name + kSeparator + UuidOf(PrdDocumentOf(*around)).ToString();
-  for (KIVIProduct_var above = *around; above != part;) {
+  const KIVIProduct_var around = surroundings.RootAround(part, HolderOf(relation));
+  if (!around) return;
+  const auto& components = surroundings.Of(part).components;
+  KIVUnicodeString way = name + kSeparator + UuidOf(PrdDocumentOf(around)).ToString();
+  for (KIVIProduct_var above = around; above != part;) {
     const KIVIProduct_var& component = components.at(above);
     way += kSeparator + PrdNameInPaths(component);
     above = component->GetReferenceProduct();
@@ -347,6 +354,8 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
                         surroundings.HasLost(HolderOf(this), part, component))) {
         continue;
       }
+      // Ask for the name only where it can be stored: that takes a search through the whole part.
+      if (!surroundings.RootAround(part, HolderOf(this))) continue;
       if (const auto name = NameOf(operand, part)) StoreWay(relation, i, part, *name, surroundings);
     }
   }
