@@ -25,7 +25,8 @@ namespace {
 /// A line with a pump, which has a document of its own or lies in that of the line. The line, the
 /// plant above it and an unrelated document point at the component, at a bolt in it, at its part,
 /// at the bolt there, at the part of a valve, which lies in the document of the pump, and at its
-/// seat as the pump shows it.
+/// seat as the pump shows it. They also point at a connector of that seat in the component, which
+/// the pump uses itself.
 struct Site {
   explicit Site(bool hasDocument) {
     if (hasDocument) pump.emplace("Pump");
@@ -33,6 +34,9 @@ struct Site {
     line.Add(line.Find("Pump.1")->GetReferenceProduct(), bolt);
     line.Add(line.Find("Pump.1")->GetReferenceProduct(), "Valve");
     line.Add(line.Find("Pump.1/Valve.1")->GetReferenceProduct(), "Seat");
+    const KIVIProduct_var seat =
+        FindBelow(line.Find("Pump.1")->GetReferenceProduct(), "Valve.1/Seat.1");
+    seat->AddConnector(seat, nullptr);
     line.Add(line.Root(), "Frame");
     motor.Add(motor.Root(), bolt);
     plant.Add(plant.Root(), line);
@@ -40,15 +44,17 @@ struct Site {
       const KIVIProduct_var component =
           holder == &plant ? plant.Find("Line.1/Pump.1") : line.Find("Pump.1");
       const KIVIProduct_var part = component->GetReferenceProduct();
+      const KIVIProduct_var shownSeat = FindBelow(component, "Valve.1/Seat.1");
       const KIVBaseUnknown_var targets[] = {component,
                                             component->AddConnector(component, nullptr),
                                             FindBelow(component, "Bolt.1"),
                                             part,
                                             FindBelow(part, "Bolt.1"),
                                             FindBelow(part, "Valve.1")->GetReferenceProduct(),
-                                            FindBelow(part, "Valve.1/Seat.1")};
+                                            FindBelow(part, "Valve.1/Seat.1"),
+                                            shownSeat->AddConnector(shownSeat, nullptr)};
       const KIVISpecObject_var root(holder->Root());
-      for (int i = 0; i < 7; ++i) {
+      for (int i = 0; i < 8; ++i) {
         KIVISpecAttrKey* const key = root->AddAttribute(kNames[i], tk_component, 0)->GetKey();
         Must(KIVISpecAttrAccess_var(root)->SetSpecObject(key, targets[i]));
       }
@@ -80,7 +86,8 @@ struct Site {
                                       part ? "Pump" : "",
                                       part ? "Pump/Bolt.1" : "",
                                       part ? "Valve" : "",
-                                      part ? "Pump/Valve.1/Seat.1" : ""};
+                                      part ? "Pump/Valve.1/Seat.1" : "",
+                                      inComponent ? top + "/Pump.1/Valve.1/Seat.1" : ""};
     };
     EXPECT_EQ(Seen(line), all("Line")) << "from the same document";
     EXPECT_EQ(Seen(notes), all("Line")) << "from another document";
@@ -95,7 +102,7 @@ struct Site {
   }
 
   static constexpr const char* kNames[] = {"Component", "Connector",  "InComponent", "Part",
-                                           "InPart",    "PartInPart", "DeepInPart"};
+                                           "InPart",    "PartInPart", "DeepInPart",  "SharedPin"};
   TemporaryFolder folder;
   TestPart bolt{"Bolt"};
   TestAssembly line{"Line"}, motor{"Motor"}, notes{"Notes"}, plant{"Plant"};
