@@ -44,7 +44,8 @@ HRESULT KIVSpecRebase(KIVISpecObject* instance, KIVISpecObject* reference,
 
 /// For a clone in another document that takes the place of the source: the elements of the clone,
 /// at every level, get the identities of those of the source. So links into the source lead to the
-/// clone's elements.
+/// clone's elements. What lies in a copy is found by the identity of what that shows. So when other
+/// references were cloned too, call it for all of them, and then once more.
 void KIVSpecTakeIdentities(KIVISpecObject* clone, KIVISpecObject* source);
 
 /// The identity of a feature, by which other documents, open or closed, name it. A feature that

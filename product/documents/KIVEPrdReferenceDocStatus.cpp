@@ -193,13 +193,16 @@ KIVBaseUnknown_Associations ListMoved(const KIVIProduct_var& reference,
 /// Connections and links in other documents find components and faces by their identities or their
 /// names. The copies are found by those of the originals.
 void TakeIdentities(const KIVBaseUnknown_Associations& moved) {
-  for (int i = 1; i <= moved.Size(); ++i) {
-    const KIVISpecObject_var source = moved.WasAssociatedTo(i), copy = moved.IsAssociatedTo(i);
-    if (source->GetFather()) continue;
-    KIVSpecTakeIdentities(copy, source);
-    if (!copy->Answers<KIVIProduct>()) continue;
-    PrdKeepNamesOfMoved(copy);
-    PrdKeepNamesOfMoved(source);  // an undo can bring it back when the copy has been saved
+  // The second round finds what a reference has of its own inside its components.
+  for (const bool isLast : {false, true}) {
+    for (int i = 1; i <= moved.Size(); ++i) {
+      const KIVISpecObject_var source = moved.WasAssociatedTo(i), copy = moved.IsAssociatedTo(i);
+      if (source->GetFather()) continue;
+      KIVSpecTakeIdentities(copy, source);
+      if (!isLast || !copy->Answers<KIVIProduct>()) continue;
+      PrdKeepNamesOfMoved(copy);
+      PrdKeepNamesOfMoved(source);  // an undo can bring it back when the copy has been saved
+    }
   }
 }
 

@@ -239,17 +239,21 @@ KIVISpecObject_var KeepData(const KIVIProduct_var& component, const KIVIContaine
 }
 
 TEST(Pointers, OfClosedDocumentsFindWhatAnApplicationHasPutAtAComponent) {
-  const std::function<void(const Site&)> commands[] = {
-      [](auto& s) { CutAndPaste(s, s.line.Root()); },
-      [](auto& s) {
+  const struct {
+    std::function<void(const Site&)> run;
+    bool findsSharedPin = false;
+  } commands[] = {
+      {[](auto& s) { CutAndPaste(s, s.line.Root()); }},
+      {[](auto& s) {
         Must(KIVSpecClipboard::Cut({s.plant.Find("Line.1/Pump.1")}));
         Must(TryPaste(s.plant.Find("Line.1")));
-      },
-      [](auto& s) {
-        KIVIProduct_var root;
-        Must(KIVIPrdReferenceDocStatus_var(Pump(s))->Externalize(root));
-      },
-      [](auto& s) { Replace(s, s.motor.Root()); },
+      }},
+      {[](auto& s) {
+         KIVIProduct_var root;
+         Must(KIVIPrdReferenceDocStatus_var(Pump(s))->Externalize(root));
+       },
+       true},
+      {[](auto& s) { Replace(s, s.motor.Root()); }},
   };
   TestApplication application;
   for (const auto& command : commands) {
@@ -268,12 +272,13 @@ TEST(Pointers, OfClosedDocumentsFindWhatAnApplicationHasPutAtAComponent) {
     site->plant.Save(site->folder);
     const KIVUnicodeString path = site->notes.Path();
     Must(KIVDocumentServices::Remove(site->notes.Document()));
-    application.Do([&] { command(*site); });
+    application.Do([&] { command.run(*site); });
     const KIVISpecAttrAccess_var notes(TestAssembly::Open(path).Root());
     for (const char* const name : {"Component", "InComponent"}) {
       const KIVISpecObject_var found = notes->GetSpecObject(notes->GetAttrKey(name));
       EXPECT_TRUE(found && found->GetName() == "Second") << name;
     }
+    EXPECT_TRUE(!command.findsSharedPin || notes->GetSpecObject(notes->GetAttrKey("SharedPin")));
   }
 }
 

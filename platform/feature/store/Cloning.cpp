@@ -481,7 +481,11 @@ void KIVSpecTakeIdentities(KIVISpecObject* cloneObject, KIVISpecObject* sourceOb
       if (!same || same->Size() != elements->Size()) continue;
       for (int i = 0; i < same->Size(); ++i) open.emplace_back(&elements->At(i), &same->At(i));
     }
-    if (next > 0) WriteId(*to, from->id);
+    for (const Held& copy : CopiesBelow(*from)) {
+      Feature* const same = copy->isStored ? ElementByOrigin(*to, copy->Origin()) : nullptr;
+      if (same) open.emplace_back(copy, same);
+    }
+    if (next > 0 && !from->isCopy && to->id != from->id) WriteId(*to, from->id);
   }
 }
 
