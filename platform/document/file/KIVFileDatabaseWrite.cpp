@@ -156,6 +156,35 @@ void DropStrayJournal(const std::string& path) {
   }
 }
 
+/// What lies where a document is going to be saved. Keeps it locked until the end of the save.
+struct FormerFile {
+  /// `seen` is what the document has last read or written.
+  FormerFile(const std::string& file, const KIVFileSighting& seen) {
+    const auto before = KIVFileIdentity::Of(file);
+    exists = before.has_value();
+    if (!exists) return;
+    // Checked here, since a new file could take the place of one that the user may not write.
+    if (!before->regular || faccessat(AT_FDCWD, file.c_str(), W_OK, AT_EACCESS) != 0) {
+      throw KIVFileFailure{KIVFileFailure::Unwritable, "the file is not writable"};
+    }
+    locked = LockIfOurs(file);
+    const auto present = KIVFileIdentity::Of(file);
+    if (!locked || !present || before->inode != present->inode) return;  // another file, or damaged
+
+    const std::int64_t save = locked->document.save;
+    const bool isUntouched = present == seen.identity;
+    const bool isAsSeen = save == seen.save && (isUntouched || file == seen.path);
+    isOurs = isAsSeen || std::ranges::count(seen.failed, save) > 0;
+    canBeChanged = isAsSeen && isUntouched &&
+                   std::filesystem::path(KIVJournalOf(file)).filename().native().size() <= NAME_MAX;
+  }
+
+  bool exists = false;
+  std::unique_ptr<LockedFile> locked;  ///< Null for no document file, and for a damaged one.
+  bool isOurs = false;  ///< The document has read or written it, or tried to, and nobody since.
+  bool canBeChanged = false;  ///< In place: only the blocks that differ are written.
+};
+
 }  // namespace
 
 void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSighting& seen,
@@ -165,41 +194,25 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
   if (!KIVSqliteDatabase::CanWorkAt(file)) {
     throw KIVFileFailure{KIVFileFailure::Unwritable, "the path is too long"};
   }
-  const auto before = KIVFileIdentity::Of(file);
-  // Checked here, since a new file could take the place of one that the user may not write.
-  if (before && (!before->regular || faccessat(AT_FDCWD, file.c_str(), W_OK, AT_EACCESS) != 0)) {
-    throw KIVFileFailure{KIVFileFailure::Unwritable, "the file is not writable"};
-  }
-
-  const std::unique_ptr<LockedFile> old = before ? LockIfOurs(file) : nullptr;
-  const auto present = KIVFileIdentity::Of(file);
-  const bool sameFile = before && present && before->inode == present->inode;
-  const bool untouched = present == seen.identity;
-  const bool isFailedSave =
-      old && sameFile && std::ranges::count(seen.failed, old->document.save) > 0;
-  const bool asSeen =
-      old && sameFile && old->document.save == seen.save && (untouched || file == seen.path);
+  const FormerFile former(file, seen);
   const auto whose = seen.path == file ? KIVFileFailure::SavedByOther : KIVFileFailure::OtherFile;
-  if (before && !asSeen && !isFailedSave && !mayReplaceOther) {
+  if (former.exists && !former.isOurs && !mayReplaceOther) {
     throw KIVFileFailure{whose, "not the file last read or saved"};
   }
 
   KIVScratchFile::RemoveAbandoned(file);
   // Counts as failed until it has succeeded.
   const std::int64_t save = seen.failed.emplace_back(KIVFileRandom());
-  const bool journalHasName =
-      std::filesystem::path(KIVJournalOf(file)).filename().native().size() <= NAME_MAX;
-  if (asSeen && untouched && journalHasName) {
-    Change(*old, makeRows, save);
+  if (former.canBeChanged) {
+    Change(*former.locked, makeRows, save);
   } else {
-    // Writes a whole new file. That also mends a file to which another program has written
-    // meanwhile.
-    using Readers = KIVScratchFile::Readers;
-    KIVScratchFile scratch(file, before ? Readers::Owner : Readers::AsUsual);
+    // That also mends a file to which another program has written meanwhile.
     const bool isLasting = !KIVPassingFolder::Holds(path);
+    KIVScratchFile scratch(
+        file, former.exists ? KIVScratchFile::Readers::Owner : KIVScratchFile::Readers::AsUsual);
     Fill(scratch, isLasting, makeRows, save);
     DropStrayJournal(file);
-    if (before || mayReplaceOther) {
+    if (former.exists || mayReplaceOther) {
       scratch.ReplaceTarget();
     } else if (!scratch.BecomeTarget()) {
       throw KIVFileFailure{whose, "somebody else was faster"};
