@@ -636,6 +636,41 @@ struct KIVSpecSuccession::State {
     for (const Held& shown : InstancesOf(copy)) (void)Rebase(*shown, *present, nullptr);
   }
 
+  /// Has the successor get all values of the original in the place of its own.
+  void TakeDataOf(Feature& former) {
+    ErasePropertiesIn(*successor);
+    ResetAll(*successor);
+    (void)Reset(*successor, ExtensionsKey());
+    cloner.CopyData(former, former.reference, *successor);
+  }
+
+  /// Clones the copies that Keep has kept, and aims what it has noted at these clones.
+  void TakeCopiesAndUsersOf(const State& kept) {
+    std::unordered_map<const Feature*, Feature*> heirs{{kept.successor, successor}};
+    for (const Copy& copy : kept.copies) {
+      const Held& source = copy.clone;
+      Feature* const heir = source->IsAlive() ? heirs[source->reference] : nullptr;
+      const Held father = heir ? Present(copy.father, copy.toFather) : nullptr;
+      if (!father) continue;
+      Feature& clone = cloner.Clone(*source, source->reference, heir, *father->container);
+      heirs[source] = &clone;
+      copies.push_back({father, &clone, {}, /*isReopened=*/father != copy.father});
+    }
+    // What stands for something below one of the kept features.
+    const auto heirOf = [&](const Feature* inner) -> Feature* {
+      const Feature* top = inner;
+      while (top && !heirs.contains(top)) top = top->father;
+      return top && heirs[top] ? cloner.SameInClone(*heirs[top], *top, *inner) : nullptr;
+    };
+    for (const Entry& entry : kept.entries) {
+      Feature* const holder = Present(entry.holder, entry.toHolder);
+      Feature* const heir = holder ? heirOf(entry.target) : nullptr;
+      if (!heir) continue;
+      entries.push_back({holder, entry.key, entry.index, entry.former, heir, entry.watched});
+    }
+    for (const auto& [former, inner] : kept.elements) elements.emplace_back(former, heirOf(inner));
+  }
+
   /// The pointer that the entry describes; null when its holder has no such pointer any more.
   static const Pointer* PointerOf(const Entry& entry) {
     const Feature& holder = *entry.holder;
@@ -721,43 +756,18 @@ std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::Keep(
 
 std::unique_ptr<const KIVSpecSuccession> KIVSpecSuccession::PassOn(KIVISpecObject* successor,
                                                                    bool asItWas) const {
-  std::unique_ptr<State> state(new State{{}, m_state->id, AsLiveFeature(successor), {}});
+  const State& kept = *m_state;
+  std::unique_ptr<State> state(new State{{}, kept.id, AsLiveFeature(successor), {}});
   if (state->successor) {
-    m_state->original ? state->cloner.MatchReferences(*m_state->successor, *state->successor)
-                      : state->cloner.MatchOwnElements(*m_state->successor, *state->successor);
+    kept.original ? state->cloner.MatchReferences(*kept.successor, *state->successor)
+                  : state->cloner.MatchOwnElements(*kept.successor, *state->successor);
   }
-  state->identities = m_state->cloner.MatchesWith(state->cloner);
-  Feature* const original = asItWas && state->successor ? m_state->original.Get() : nullptr;
-  if (original && original->IsAlive()) {
-    ErasePropertiesIn(*state->successor);
-    ResetAll(*state->successor);
-    (void)Reset(*state->successor, ExtensionsKey());
-    state->cloner.CopyData(*original, original->reference, *state->successor);
+  state->identities = kept.cloner.MatchesWith(state->cloner);
+  if (asItWas && state->successor && kept.original && kept.original->IsAlive()) {
+    state->TakeDataOf(*kept.original);
   }
-  std::unordered_map<const Feature*, Feature*> heirs{{m_state->successor, state->successor}};
-  for (const State::Copy& copy : m_state->copies) {
-    const Held& kept = copy.clone;
-    Feature* const heir = kept->IsAlive() ? heirs[kept->reference] : nullptr;
-    const Held father = heir ? State::Present(copy.father, copy.toFather) : nullptr;
-    if (!father) continue;
-    Feature& clone = state->cloner.Clone(*kept, kept->reference, heir, *father->container);
-    heirs[kept] = &clone;
-    state->copies.push_back({father, &clone, {}, father != copy.father});
-  }
-  const auto heirOf = [&](const Feature* kept) -> Feature* {
-    const Feature* top = kept;
-    while (top && !heirs.contains(top)) top = top->father;
-    return top && heirs[top] ? state->cloner.SameInClone(*heirs[top], *top, *kept) : nullptr;
-  };
-  for (const State::Entry& entry : m_state->entries) {
-    Feature* const holder = State::Present(entry.holder, entry.toHolder);
-    Feature* const heir = holder ? heirOf(entry.target) : nullptr;
-    if (heir)
-      state->entries.push_back({holder, entry.key, entry.index, entry.former, heir, entry.watched});
-  }
-  for (const auto& [former, kept] : m_state->elements)
-    state->elements.emplace_back(former, heirOf(kept));
-  State::Reaim(state->cloner, *m_state->successor, state->successor);
+  state->TakeCopiesAndUsersOf(kept);
+  State::Reaim(state->cloner, *kept.successor, state->successor);
   return std::unique_ptr<const KIVSpecSuccession>(new KIVSpecSuccession(std::move(state)));
 }
 
