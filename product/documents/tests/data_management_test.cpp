@@ -261,6 +261,13 @@ TEST_F(DataManagement, HearsOfEachEditInItsOrder) {
               ElementsAre("Inlet 0"));
   EXPECT_THAT(logOf([&] { pump.Add(pump.Root(), bolt); }),
               ElementsAre("Bolt.2 creation", "Bolt.2 0"));
+  EXPECT_THAT(logOf([&] {
+                KIVIContainer_var container;
+                KIVListValKIVBaseUnknown_var* added = nullptr;
+                Must(line.Root()->AddProducts({pump.Root()}, container, added));
+                (void)TakeList(added);
+              }),
+              ElementsAre("Pump.2 creation", "Bolt.2 creation", "Bolt.1 creation", "Pump.2 0"));
 
   const KIVIProduct_var reference = valve->GetReferenceProduct();
   application.Do([&] { TestAssembly::Remove(valve); });
