@@ -187,17 +187,21 @@ TEST_F(Roles, AUserWhoDeletesAnInnerConnectionLeavesItsRoleFree) {
 TEST_F(Roles, ADeclaredListTakesConnectionsOfOthersBesideItsOwn) {
   Connections()->AddLinkRole("Used", "", "", /*isList=*/1, KIVAttrOut);
   const KIVIPrdConnection_var a = NewOwnedConnection(), b = NewOwnedConnection(),
-                              own = factory->CreateConnection("Own");
+                              c = NewOwnedConnection(), own = factory->CreateConnection("Own");
   Must(Set("Used", a, false, true));
   Must(Set("Used", own, true, true));
   Must(Set("Used", b, false, true));
-  EXPECT_TRUE(ConnectionsIn("Used") == (Objects{own, a, b}));
+  Must(Set("Used", c, false, false));
+  EXPECT_TRUE(ConnectionsIn("Used") == (Objects{own, a, b, c}));
 }
 
 TEST_F(Roles, ConnectionsOfOthersAreKeptThroughAHolderThatGoesWithTheLast) {
   const KIVIPrdConnection_var a = NewOwnedConnection(), b = NewOwnedConnection(),
                               c = NewOwnedConnection();
+  Must(Set("Used", b, false, false));
+  const Objects holder = ValuesOf(connection, "_Connections");
   Must(Set("Used", a, false, false));
+  EXPECT_TRUE(ValuesOf(connection, "_Connections") == holder);
   KIVIPrdConnection_var read;
   Must(Connections()->GetPrdConnection("Used", read.Out()));
   EXPECT_TRUE(read == a);
