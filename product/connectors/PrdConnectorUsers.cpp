@@ -35,11 +35,12 @@ KIVIPrdObjectPublisher_var PublisherOfLost(const KIVIPrdPublication_var& publica
 std::vector<PrdConnectorUsers::Pointer> PrdConnectorUsers::ListPointers(
     const KIVISpecObject_var& connector) {
   std::vector<Pointer> pointers;
+  KIVDocument* const document = KIVILinkableObject_var(connector)->GetDocument();
   KIVSpecStructure::ForEachPointerAt(connector, [&](auto* holder, auto* key, int position) {
     const bool isOurs = key == kPrdKeys.PUBLISHING_Pointage ||
                         key == kPrdKeys.CONNECTORSFAMILY_ToConnectors ||
                         key == kPrdKeys.PRDCTXINPUT_CntrPtr;
-    if (isOurs) return;
+    if (isOurs || KIVILinkableObject_var(holder)->GetDocument() != document) return;
     pointers.push_back({PrdLasting(KIVISpecObject_var(holder)), key->GetName(), position,
                         KIVISpecAttrAccess_var(holder)->GetListSize(key)});
   });

@@ -29,8 +29,9 @@ class PrdConnectorUsers {
     int familySize = 0;
     bool hasProxy = false;
   };
-  /// A pointer of an application. One from another document mostly finds the new connector by the
-  /// identity of the lost one, but a copy has none to pass on.
+  /// A pointer of an application in the document of the connector. Those in others find the
+  /// connector that gets the identity of the lost one. Nothing is written there: an exchange would
+  /// need the locks of these documents, and become a step of their undo.
   struct Pointer {
     PrdLasting<KIVISpecObject> holder;
     KIVUnicodeString attribute;

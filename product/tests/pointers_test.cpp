@@ -78,8 +78,9 @@ struct Site {
     return seen;
   }
 
-  void Expect(bool component, bool inComponent, bool part) const {
-    const auto all = [&](const std::string& top) {
+  /// `sharedPin` is for the unrelated document alone.
+  void Expect(bool component, bool inComponent, bool part, bool sharedPin) const {
+    const auto all = [&](const std::string& top, bool hasPin) {
       return std::vector<std::string>{component ? top + "/Pump.1" : "",
                                       component ? top + "/Pump.1" : "",
                                       inComponent ? top + "/Pump.1/Bolt.1" : "",
@@ -87,11 +88,11 @@ struct Site {
                                       part ? "Pump/Bolt.1" : "",
                                       part ? "Valve" : "",
                                       part ? "Pump/Valve.1/Seat.1" : "",
-                                      inComponent ? top + "/Pump.1/Valve.1/Seat.1" : ""};
+                                      hasPin ? top + "/Pump.1/Valve.1/Seat.1" : ""};
     };
-    EXPECT_EQ(Seen(line), all("Line")) << "from the same document";
-    EXPECT_EQ(Seen(notes), all("Line")) << "from another document";
-    EXPECT_EQ(Seen(plant), all("Plant/Line.1")) << "from an assembly above";
+    EXPECT_EQ(Seen(line), all("Line", inComponent)) << "from the same document";
+    EXPECT_EQ(Seen(notes), all("Line", sharedPin)) << "from another document";
+    EXPECT_EQ(Seen(plant), all("Plant/Line.1", inComponent)) << "from an assembly above";
   }
 
   /// Saves and closes all, and opens it again.
@@ -130,6 +131,7 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
     Part part;                    ///< The parts at which pointers still lead to theirs.
     int steps = 1;                ///< Of undo. Those that are not 1 are commands of their own.
     Part tried = Both;
+    Part keepsPin = Both;  ///< For the unrelated document. README.md names the known case.
   } cases[] = {
       {"move", [](auto& s) { Place(Pump(s), 1, 2, 3); }, true, true, Both},
       {"switch off", [](auto& s) { Must(KIVIPrdGhost_var(Pump(s))->Deactivate()); }, true, true,
@@ -146,14 +148,15 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
          Must(KIVIPrdReferenceDocStatus_var(Pump(s))->Externalize(root));
        },
        true, true, Both, 1, Inside},
-      {"cut, and paste back", [](auto& s) { CutAndPaste(s, s.line.Root()); }, true, true, Both, 2},
+      {"cut, and paste back", [](auto& s) { CutAndPaste(s, s.line.Root()); }, true, true, Both, 2,
+       Both, Document},
       {"cut, and paste back after a reopen",
        [](auto& s) {
          Must(KIVSpecClipboard::Cut({Pump(s)}));
          s.Reopen();
          Must(TryPaste(s.line.Root()));
        },
-       true, true, Both, 0},
+       true, true, Both, 0, Both, Document},
       {"cut, and paste elsewhere", [](auto& s) { CutAndPaste(s, s.line.Find("Frame.1")); }, false,
        false, Both, 2},
       {"cut, and paste elsewhere while the others are closed",
@@ -198,12 +201,14 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
       std::optional<Site> made;
       application.Do([&] { made.emplace(part == Document); });
       const Site& site = *made;
-      const auto expect = [&] { site.Expect(c.component, c.inComponent, c.part & part); };
-      site.Expect(true, true, true);
+      const auto expect = [&] {
+        site.Expect(c.component, c.inComponent, c.part & part, c.inComponent && c.keepsPin & part);
+      };
+      site.Expect(true, true, true, true);
       c.steps == 1 ? application.Do([&] { c.run(site); }) : c.run(site);
       expect();
       for (int i = 0; i < c.steps; ++i) site.line.Undo();
-      if (c.steps > 0) site.Expect(true, true, true);
+      if (c.steps > 0) site.Expect(true, true, true, true);
       for (int i = 0; i < c.steps; ++i) site.line.Redo();
       expect();
       site.Reopen();
@@ -216,10 +221,15 @@ TEST(Pointers, ThatFindNothingInAReplacementWaitWithoutAnEditOfTheirDocument) {
   TestApplication application;
   const Site site(/*hasDocument=*/true);
   const TestPart bracket("Bracket");
+  const KIVIProduct_var inPump = site.pump->Find("Bolt.1");
+  const KIVIProduct_var seen = site.plant.Find("Line.1/Pump.1/Bolt.1");
+  inPump->AddConnector(inPump, nullptr);
   const KIVISpecObject_var root(bracket.Root());
-  KIVISpecAttrKey* const key = root->AddAttribute("Seen", tk_component, 0)->GetKey();
-  Must(KIVISpecAttrAccess_var(root)->SetSpecObject(
-      key, KIVISpecObject_var(site.plant.Find("Line.1/Pump.1/Bolt.1"))));
+  for (const auto& [name, target] :
+       {std::pair{"Seen", KIVISpecObject_var(seen)}, {"Pin", seen->AddConnector(seen, nullptr)}}) {
+    KIVISpecAttrKey* const key = root->AddAttribute(name, tk_component, 0)->GetKey();
+    Must(KIVISpecAttrAccess_var(root)->SetSpecObject(key, target));
+  }
   bracket.Save(site.folder);
   application.Do([&] { Replace(site, site.motor.Root()); });
   EXPECT_FALSE(bracket.Document()->GetDirty());
