@@ -64,8 +64,6 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
 }
 
 PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
-  _SEQUENCE_octet link;
-  (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, link);
   // While its product is switched off, a connector tells its product and its target only through
   // KIVEPrdConnectorCalls.
   const KIVEPrdConnectorCalls_var calls(connector);
@@ -73,7 +71,13 @@ PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
   m_owner = calls ? KIVIProduct_var(KIVISpecObject_var(connector)->GetFather())
                   : PrdGetProductOfConnector(connector);
   // The stored link may still name the document from which the target was moved into another one.
-  m_link = KIVLastingLink(m_object ? m_object->GetName_B(0) : std::move(link));
+  _SEQUENCE_octet link;
+  if (m_object) {
+    link = m_object->GetName_B(0);
+  } else {
+    (void)KIVPrdPrivateServices::GiveReferenceObjectName(connector, link);
+  }
+  m_link = KIVLastingLink(std::move(link));
   const KIVIProduct_var reference = m_object && m_owner ? m_owner->GetReferenceProduct() : nullptr;
   m_isOwner = m_object && m_object == m_owner;
   m_isInPart = reference && PrdDocumentOf(reference) == PrdDocumentOf(m_object);

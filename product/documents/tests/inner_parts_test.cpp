@@ -229,10 +229,10 @@ TEST_F(InnerParts, AreFoundByWhatPointsAtThemFromAbove) {
     ASSERT_TRUE(KIVIPrdObjectPublisher_var(plant.Root())
                     ->Publish(part.c_str(), seen->AddConnector(face, nullptr)));
   }
-  const auto split = [&](const std::string& part) {
+  const auto split = [&](const std::string& path) {
     application.Do([&] {
       KIVIProduct_var root;
-      Must(KIVIPrdReferenceDocStatus_var(line.Find("Pump.1/" + part))->Externalize(root));
+      Must(KIVIPrdReferenceDocStatus_var(line.Find(path))->Externalize(root));
     });
   };
   const auto expectAll = [&] {
@@ -243,18 +243,26 @@ TEST_F(InnerParts, AreFoundByWhatPointsAtThemFromAbove) {
                 ShapeOf(plant.Find("Line.1/Pump.1/" + part)));
     }
   };
-  split("Bolt.1");
+  split("Pump.1/Bolt.1");
   expectAll();
 
-  plant.Save(folder);
-  const KIVUnicodeString above = plant.Path();
-  CloseAllDocuments();
-  TestAssembly::Open(line.Path());
-  split("Nut.1");
-  line.Save(folder);
-  CloseAllDocuments();
-  TestAssembly::Open(above);
-  expectAll();
+  for (const char* const path : {"Pump.1", "Pump.1/Nut.1"}) {
+    SCOPED_TRACE(path);
+    plant.Save(folder);
+    const KIVUnicodeString above = plant.Path();
+    CloseAllDocuments();
+    TestAssembly::Open(line.Path());
+    split(path);
+    line.Save(folder);
+    CloseAllDocuments();
+    TestAssembly::Open(above);
+    expectAll();
+
+    KIVListValKIVBaseUnknown_var pasted;
+    Must(KIVSpecClipboard::Cut({plant.Find("Line.1/Pump.1/Nut.1")}));
+    Must(KIVSpecClipboard::Paste(plant.Find("Line.1/Pump.1"), nullptr, pasted));
+    expectAll();
+  }
   EXPECT_EQ(KIVISaveLoadError_var(KIVSession::GetPtrSession())->GetCount(), 0);
 }
 
