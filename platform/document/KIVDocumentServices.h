@@ -43,8 +43,9 @@ class KIVDocumentServices {
   /// Pointed documents that have no file yet are saved first, beside this one. Never replaces a
   /// file that the document was not read from or saved to. A failure leaves the old file whole.
   ///
-  /// No thread of the program may read the file meanwhile: that ends the lock which keeps others
-  /// from saving and opening it. Copy it before or after the save, or in another process.
+  /// No thread of the program may read the file meanwhile. That would end the lock which keeps
+  /// other programs away, and a save of theirs could then damage the file. Copies of the file are
+  /// whole when they are made before or after the save.
   ///
   /// Pointed documents that have a file are not saved with it. An edit that is made through an
   /// assembly may lie in one of them: see SaveAll.

@@ -102,7 +102,7 @@ void Fill(const KIVScratchFile& file, bool isLasting, const KIVRowMaker& makeRow
 }
 
 /// A document file that is locked against other savers, from the first look at it until the end of
-/// the save. The lock ends early when this process opens and closes the file in any other way, as
+/// the save. The lock ends early when this process opens and closes the file without SQLite, as
 /// KIVReadFile does: the system then gives up all locks that the process has on it.
 struct LockedFile {
   explicit LockedFile(const std::string& path) : database(path) {
@@ -206,7 +206,7 @@ void KIVWriteFileRows(const std::string& path, bool mayReplaceOther, KIVFileSigh
   if (former.canBeChanged) {
     Change(*former.locked, makeRows, save);
   } else {
-    // That also mends a file to which another program has written meanwhile.
+    // Writes a whole new file. That also mends one to which another program has written meanwhile.
     const bool isLasting = !KIVPassingFolder::Holds(path);
     KIVScratchFile scratch(
         file, former.exists ? KIVScratchFile::Readers::Owner : KIVScratchFile::Readers::AsUsual);
