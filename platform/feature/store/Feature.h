@@ -330,8 +330,8 @@ void ForEachInstance(const Feature& reference, const Visit& visit) {
   reference.instances->others.ForEach(visit);
 }
 
-// These functions return new lists, in the order in which the features were made. So a walk over
-// one may change the features.
+// These functions return new lists, so a walk over one may change the features. Copies and
+// instances come in the order of their making, own elements in that of their list.
 HeldList CopiesBelow(const Feature& father);
 HeldList InstancesOf(const Feature& reference);
 HeldList OwnElementsOf(const Feature& father, const Key& key);
