@@ -636,7 +636,7 @@ struct KIVSpecSuccession::State {
     for (const Held& shown : InstancesOf(copy)) (void)Rebase(*shown, *present, nullptr);
   }
 
-  /// Has the successor get all values of the original in the place of its own.
+  /// The successor gets the values of `former` in the place of all its own.
   void TakeDataOf(Feature& former) {
     ErasePropertiesIn(*successor);
     ResetAll(*successor);
@@ -644,7 +644,8 @@ struct KIVSpecSuccession::State {
     cloner.CopyData(former, former.reference, *successor);
   }
 
-  /// Clones the copies that Keep has kept, and aims what it has noted at these clones.
+  /// Clones the copies that Keep has kept. For all that it has noted, finds what TakePlaces puts in
+  /// the place: something in these clones or in the successor.
   void TakeCopiesAndUsersOf(const State& kept) {
     std::unordered_map<const Feature*, Feature*> heirs{{kept.successor, successor}};
     for (const Copy& copy : kept.copies) {
