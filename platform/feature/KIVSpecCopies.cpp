@@ -1,6 +1,5 @@
 #include "platform/feature/KIVSpecCopies.h"
 
-#include "platform/document/KIVDocument.h"
 #include "platform/feature/store/Elements.h"
 #include "platform/feature/store/Life.h"
 #include "platform/feature/store/Links.h"
@@ -65,16 +64,6 @@ KIVISpecObject_var KIVSpecCopies::GetCounterpart(KIVISpecObject* ancestor, KIVIS
 bool KIVSpecCopies::IsCopy(KIVISpecObject* object) {
   const Feature* const feature = AsFeature(object);
   return feature && feature->isCopy;
-}
-
-bool KIVSpecCopies::IsLasting(KIVISpecObject* object) {
-  const Feature* const feature = AsLiveFeature(object);
-  const Feature* element = feature;
-  while (element && element->isCopy && element->reference) element = element->reference;
-  if (element == feature || element->isInFile) return element != nullptr;
-  const Store* const store = StoreOf(*element);
-  // A new document is saved together with those that use it.
-  return !store || store == StoreOf(*feature) || !store->document || !store->document->IsSaved();
 }
 
 bool KIVSpecCopies::LiesInItsReference(KIVISpecObject* instance) {

@@ -18,9 +18,6 @@ struct KIVSpecCopies {
   static KIVISpecObject_var GetCounterpart(KIVISpecObject* ancestor, KIVISpecObject* inner);
   /// Whether the feature is a copy.
   static bool IsCopy(KIVISpecObject* feature);
-  /// Whether the next open shows the feature again when only its own document is saved. False for a
-  /// copy of an element that another document has got since its last save.
-  static bool IsLasting(KIVISpecObject* feature);
   /// Whether the instance, or what it is a copy of, lies below the very feature that it is made
   /// from. Files that were edited apart may say so; the copies below it then go on without end.
   static bool LiesInItsReference(KIVISpecObject* instance);

@@ -86,8 +86,7 @@ KIVIConnector_var KIVProductExt::GetConnector(const KIVILinkableObject_var& targ
 
 KIVIConnector_var KIVProductExt::AddConnector(const KIVILinkableObject_var& target,
                                               const KIVIConnector_var& model) {
-  const KIVIConnector_var existing = PrdFindConnector(KIVISpecObject_var(this), target);
-  if (existing && PrdIsLasting(existing)) return existing;
+  if (auto existing = PrdFindConnector(KIVISpecObject_var(this), target)) return existing;
   const KIVIAsmPiecesFactory_var factory(GetFeatContainer());
   if (!factory) return nullptr;
 

@@ -16,7 +16,6 @@
 #include "product/model/PrdLists.h"
 #include "product/model/PrdQueries.h"
 #include "product/model/PrdRoots.h"
-#include "product/publications/PrdUpperPublications.h"
 
 // A connector is mostly found through its target, which lists the connectors that point at it.
 // KIVIPrdIndirectConnectors knows the connectors that their target does not list: those of a
@@ -129,48 +128,29 @@ std::vector<int> ListCandidates(KIVISpecObject* product, const KIVISpecAttrAcces
   return positions;
 }
 
-bool HasPublicName(const KIVIConnector_var& connector) {
-  KIVISpecObject_var top(connector);
-  while (KIVISpecObject_var father = top->GetFather()) top = std::move(father);
-  KIVListValKIVBaseUnknown_var* publications = nullptr;
-  (void)FromConnectorToAllPublications(connector, top, publications);
-  return !TakeList(publications).IsEmpty();
-}
-
-/// 0 is best. The product's own connector comes before one that an assembly below has made: so all
-/// joints on a face go on to share theirs when the other is saved.
-int ReliabilityOf(const KIVIConnector_var& connector) {
-  const KIVISpecObject_var feature(connector);
-  if (HasPublicName(connector)) return 0;
-  if (!KIVSpecCopies::IsCopy(feature)) return 1;
-  return KIVSpecCopies::IsLasting(feature) ? 2 : 3;
-}
-
 }  // namespace
 
 KIVIConnector_var PrdFindConnector(KIVISpecObject* product, const KIVILinkableObject_var& target) {
   if (!target) return nullptr;
   const KIVISpecAttrAccess_var attributes(product);
   const bool isActive = KIVPrdGhostServices::IsActiveInStructure(product);
-  std::vector<KIVIConnector_var> found;
-  const auto tryAt = [&](int position) {
+  const auto matchAt = [&](int position) {
     const KIVIConnector_var connector(
         attributes->GetObject(kPrdKeys.ASMPRODUCT_Connectors, position));
-    if (connector && TargetOf(connector, isActive) == target) found.push_back(connector);
+    return connector && TargetOf(connector, isActive) == target ? connector : nullptr;
   };
 
   const int count = attributes->GetListSize(kPrdKeys.ASMPRODUCT_Connectors);
-  if (const KIVISpecAttrAccess_var feature = target; feature && count > kShortList) {
-    std::ranges::for_each(ListCandidates(product, feature), tryAt);
-  } else {
-    for (int position = 1; position <= count; ++position) tryAt(position);
+  if (const KIVISpecAttrAccess_var feature{target}; feature && count > kShortList) {
+    for (const int position : ListCandidates(product, feature)) {
+      if (const KIVIConnector_var found = matchAt(position)) return found;
+    }
+    return nullptr;
   }
-  if (found.size() < 2) return found.empty() ? nullptr : found.front();
-  return *std::ranges::min_element(found, {}, ReliabilityOf);
-}
-
-bool PrdIsLasting(const KIVIConnector_var& connector) {
-  return KIVSpecCopies::IsLasting(KIVISpecObject_var(connector)) || HasPublicName(connector);
+  for (int position = 1; position <= count; ++position) {
+    if (const KIVIConnector_var found = matchAt(position)) return found;
+  }
+  return nullptr;
 }
 
 HRESULT PrdAppendConnector(KIVISpecObject* product, KIVISpecObject* connector) {

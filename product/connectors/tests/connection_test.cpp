@@ -650,29 +650,15 @@ TEST_F(JoinedLine, GoesOutOfDateWithoutChangingItsAssembly) {
   EXPECT_FALSE(line.Document()->HasEdits()) << "the next open finds it again";
 }
 
-TEST_F(JoinedLine, KeepsAnEndOnAFaceThatTheAssemblyBelowHasJoinedWithoutASave) {
-  line.Save(folder);
-  connection->AddConnector(On(cover, coverBox, "Face.4"), "Unsaved");
-  const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
-  const KIVIConnector_var own = On(placed, coverBox, "Face.4");
-  Joint()->AddConnector(own, "Saved");
-  EXPECT_EQ(On(placed, coverBox, "Face.4"), own);
-  Update();
-  Must(KIVDocumentServices::Save(line.Document()));
-  const KIVUnicodeString file = line.Path();
-  CloseAllDocuments();
-  TestAssembly::Open(file);
-  EXPECT_THAT(AreUpToDate(), Each(true));
-}
-
 /// An application keeps the name of a pin there, which its wires above have to find.
-TEST_F(JoinedLine, TakesAConnectorThatTheAssemblyBelowHasYetToSaveAsItIs) {
+TEST_F(JoinedLine, TakesTheConnectorOfTheAssemblyBelowAlsoBeforeThatIsSaved) {
+  const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
+  Joint()->AddConnector(On(placed, coverBox, "Face.4"), "Before the pin");
   line.Save(folder);
   const KIVISpecObject_var pin(On(cover, coverBox, "Face.4"));
   KIVISpecAttrKey* const name = pin->AddAttribute("Pin", tk_string, 0)->GetKey();
   Must(KIVISpecAttrAccess_var(pin)->SetString(name, "L1"));
-  const KIVIConnector_var shown =
-      line.Find("Pump.1/Cover.1")->GetConnector(FaceOf(coverBox, "Face.4"));
+  const KIVIConnector_var shown = On(placed, coverBox, "Face.4");
   Joint()->AddConnector(shown, "Pin");
   EXPECT_EQ(KIVIPrdObjectPublisher_var(line.Root())->Publish("Mains", shown), 1);
 
@@ -686,19 +672,6 @@ TEST_F(JoinedLine, TakesAConnectorThatTheAssemblyBelowHasYetToSaveAsItIs) {
       KIVIPrdObjectPublisher_var(line.Root())->GetPublishedObject("Mains"));
   for (const KIVISpecAttrAccess_var each : {KIVBaseUnknown_var(wired), published}) {
     EXPECT_EQ(each->GetString(each->GetAttrKey("Pin")), "L1");
-  }
-}
-
-TEST_F(JoinedLine, SharesOneEndOnAFaceAlsoWhenTheAssemblyBelowHasJoinedAndIsSaved) {
-  line.Save(folder);
-  const KIVIProduct_var placed = line.Find("Pump.1/Cover.1");
-  for (const bool isLineFirst : {true, false}) {
-    const char* const face = isLineFirst ? "Face.5" : "Face.6";
-    KIVIConnector_var own = isLineFirst ? On(placed, coverBox, face) : nullptr;
-    connection->AddConnector(On(cover, coverBox, face), face);
-    if (!own) own = On(placed, coverBox, face);
-    Must(KIVDocumentServices::Save(pump.Document()));
-    EXPECT_EQ(On(placed, coverBox, face), own) << face;
   }
 }
 
