@@ -73,7 +73,10 @@ KIVPrdUpdateInputs_var KIVPrdUpdateInputs::Of(const KIVIProduct_var& product) {
 void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
   ForgetUnloadedInputs();
   if (follow) {
-    if (!m_isFollowing && FindsReference()) FollowItsRef(m_reference->IsUpToDate());
+    if (m_isFollowing || !FindsReference()) return;
+    const bool isReferenceUpToDate = m_reference->IsUpToDate();
+    if (!isReferenceUpToDate) KIVISpecObject_var(this)->SetUpToDate(0);
+    FollowItsRef(isReferenceUpToDate);
   } else if (m_reference) {
     const KIVISpecObject_var feature(this);
     const auto isUpToDate = KIVPrdLightUpdate::IsItselfUpToDate;
@@ -100,7 +103,11 @@ void KIVPrdUpdateInputs::FollowItsRef(bool isReferenceUpToDate) {
                                !KIVSpecIsLater(feature->GetUpdateStamp(), stamp) &&
                                !(KIVSpecListInputs(feature).Locate(m_reference) &&
                                  KIVPrdLightUpdate::IsItselfUpToDate(feature));
-  StrongAddINObject(m_reference, isReferenceUpToDate && !hasMissedUpdate);
+  StrongAddINObject(m_reference, !hasMissedUpdate);
+  if (!isReferenceUpToDate) {
+    feature->ActiveUpdate();
+    KIVSpecMarkAsFound(feature, false);  // the next load finds the same again
+  }
   m_lastSeenStamp.reset();
   m_isFollowing = true;
   KIVSpecCopies::SingleOut(feature);  // an unload has to find it
@@ -234,8 +241,7 @@ void KIVPrdUpdateInputs::StrongAddINObject(const KIVISpecObject_var& input, bool
   const KIVISpecObject_var feature(this);
   if (!isUpToDate) {
     feature->ActiveUpdate();
-    // Who loads a part edits nothing: the next load finds the same again.
-    KIVSpecUpkeepScope::IsOpen() ? KIVSpecMarkAsFound(feature, false) : feature->SetUpToDate(0);
+    feature->SetUpToDate(0);
   }
   feature->AddINObject(input);
 }

@@ -11,6 +11,7 @@
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecUpdate.h"
+#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
@@ -341,6 +342,33 @@ TEST_F(Updating, AComponentStaysOutOfDateAfterAReopenWhenOnlyItsPartWasUpdated) 
   Update(bolt.Root());
   line.Reopen(folder);
   EXPECT_TRUE(IsUpToDate(bolt.Root()));
+  EXPECT_FALSE(IsUpToDate(pump.Find("Bolt.1")));
+}
+
+TEST_F(Updating, ALoadEditsAnAssemblyOnlyForAnUpdateThatItHasMissed) {
+  const TemporaryFolder folder;
+  const auto load = [&] {
+    const KIVSpecUpkeepScope noUndoStep;
+    KIVListValKIVISpecObject_var loaded{bolt.Root()};
+    Must(KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded));
+  };
+  Mark(bolt.Root());
+  line.Save(folder);
+  load();
+  EXPECT_FALSE(IsUpToDate(pump.Find("Bolt.1")));
+  EXPECT_FALSE(pump.Document()->HasEdits()) << "the next load finds the same";
+  Update(bolt.Root());
+  TestAssembly::Add(pump.Root(), "Seal");
+  line.Reopen(folder);
+  EXPECT_FALSE(IsUpToDate(pump.Find("Bolt.1"))) << "saved together with the seal";
+
+  Update(line.Root());
+  Must(KIVPrdUpdateServices::RemoveUpdateLinks(pump.Root()));  // as its window closes
+  Mark(bolt.Root());
+  Update(bolt.Root());
+  line.Save(folder);
+  load();
+  line.Reopen(folder);
   EXPECT_FALSE(IsUpToDate(pump.Find("Bolt.1")));
 }
 
