@@ -140,11 +140,14 @@ class Surroundings {
   /// The root of the nearest open document that shows both products. Empty when there is none, or
   /// when that is the part itself.
   KIVIProduct_var RootAround(const KIVIProduct_var& part, const KIVIProduct_var& holder) {
+    const auto [known, isNew] = m_rootsAround[part].try_emplace(holder);
+    if (!isNew) return known->second;
     const auto& products = Of(part).nearestFirst;
     const auto around = std::ranges::find_if(products, [&](const KIVIProduct_var& each) {
       return KIVPrdIsItARootProduct(each) && Shows(each, holder);
     });
-    return around == products.end() || *around == part ? nullptr : *around;
+    if (around != products.end() && *around != part) known->second = *around;
+    return known->second;
   }
 
   /// Another part has come into the place of the former one, as this component. Whether formulas of
@@ -163,6 +166,8 @@ class Surroundings {
  private:
   std::unordered_map<KIVIProduct_var, Around> m_known;
   std::unordered_map<KIVIProduct_var, std::unordered_map<KIVIProduct_var, bool>> m_shown;
+  std::unordered_map<KIVIProduct_var, std::unordered_map<KIVIProduct_var, KIVIProduct_var>>
+      m_rootsAround;
 };
 
 KIVUuid UuidOf(KIVDocument* document) {
