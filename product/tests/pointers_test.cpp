@@ -25,8 +25,7 @@ namespace {
 /// A line with a pump, which has a document of its own or lies in that of the line. The line, the
 /// plant above it and an unrelated document point at the component, at a bolt in it, at its part,
 /// at the bolt there, at the part of a valve, which lies in the document of the pump, and at its
-/// seat as the pump shows it. They also point at a connector of that seat in the component, which
-/// the pump uses itself.
+/// seat as the pump shows it.
 struct Site {
   explicit Site(bool hasDocument) {
     if (hasDocument) pump.emplace("Pump");
@@ -34,9 +33,6 @@ struct Site {
     line.Add(line.Find("Pump.1")->GetReferenceProduct(), bolt);
     line.Add(line.Find("Pump.1")->GetReferenceProduct(), "Valve");
     line.Add(line.Find("Pump.1/Valve.1")->GetReferenceProduct(), "Seat");
-    const KIVIProduct_var seat =
-        FindBelow(line.Find("Pump.1")->GetReferenceProduct(), "Valve.1/Seat.1");
-    seat->AddConnector(seat, nullptr);
     line.Add(line.Root(), "Frame");
     motor.Add(motor.Root(), bolt);
     plant.Add(plant.Root(), line);
@@ -44,17 +40,15 @@ struct Site {
       const KIVIProduct_var component =
           holder == &plant ? plant.Find("Line.1/Pump.1") : line.Find("Pump.1");
       const KIVIProduct_var part = component->GetReferenceProduct();
-      const KIVIProduct_var shownSeat = FindBelow(component, "Valve.1/Seat.1");
       const KIVBaseUnknown_var targets[] = {component,
                                             component->AddConnector(component, nullptr),
                                             FindBelow(component, "Bolt.1"),
                                             part,
                                             FindBelow(part, "Bolt.1"),
                                             FindBelow(part, "Valve.1")->GetReferenceProduct(),
-                                            FindBelow(part, "Valve.1/Seat.1"),
-                                            shownSeat->AddConnector(shownSeat, nullptr)};
+                                            FindBelow(part, "Valve.1/Seat.1")};
       const KIVISpecObject_var root(holder->Root());
-      for (int i = 0; i < 8; ++i) {
+      for (int i = 0; i < 7; ++i) {
         KIVISpecAttrKey* const key = root->AddAttribute(kNames[i], tk_component, 0)->GetKey();
         Must(KIVISpecAttrAccess_var(root)->SetSpecObject(key, targets[i]));
       }
@@ -78,21 +72,19 @@ struct Site {
     return seen;
   }
 
-  /// `sharedPin` is for the unrelated document alone.
-  void Expect(bool component, bool inComponent, bool part, bool sharedPin) const {
-    const auto all = [&](const std::string& top, bool hasPin) {
+  void Expect(bool component, bool inComponent, bool part) const {
+    const auto all = [&](const std::string& top) {
       return std::vector<std::string>{component ? top + "/Pump.1" : "",
                                       component ? top + "/Pump.1" : "",
                                       inComponent ? top + "/Pump.1/Bolt.1" : "",
                                       part ? "Pump" : "",
                                       part ? "Pump/Bolt.1" : "",
                                       part ? "Valve" : "",
-                                      part ? "Pump/Valve.1/Seat.1" : "",
-                                      hasPin ? top + "/Pump.1/Valve.1/Seat.1" : ""};
+                                      part ? "Pump/Valve.1/Seat.1" : ""};
     };
-    EXPECT_EQ(Seen(line), all("Line", inComponent)) << "from the same document";
-    EXPECT_EQ(Seen(notes), all("Line", sharedPin)) << "from another document";
-    EXPECT_EQ(Seen(plant), all("Plant/Line.1", inComponent)) << "from an assembly above";
+    EXPECT_EQ(Seen(line), all("Line")) << "from the same document";
+    EXPECT_EQ(Seen(notes), all("Line")) << "from another document";
+    EXPECT_EQ(Seen(plant), all("Plant/Line.1")) << "from an assembly above";
   }
 
   /// Saves and closes all, and opens it again.
@@ -103,7 +95,7 @@ struct Site {
   }
 
   static constexpr const char* kNames[] = {"Component", "Connector",  "InComponent", "Part",
-                                           "InPart",    "PartInPart", "DeepInPart",  "SharedPin"};
+                                           "InPart",    "PartInPart", "DeepInPart"};
   TemporaryFolder folder;
   TestPart bolt{"Bolt"};
   TestAssembly line{"Line"}, motor{"Motor"}, notes{"Notes"}, plant{"Plant"};
@@ -115,6 +107,11 @@ KIVIProduct_var Pump(const Site& site) { return site.line.Find("Pump.1"); }
 void CutAndPaste(const Site& site, const KIVIProduct_var& target) {
   Must(KIVSpecClipboard::Cut({Pump(site)}));
   Must(TryPaste(target));
+}
+
+void GiveDocument(const Site& site) {
+  KIVIProduct_var root;
+  Must(KIVIPrdReferenceDocStatus_var(Pump(site))->Externalize(root));
 }
 
 void Replace(const Site& site, const KIVIProduct_var& part) {
@@ -131,7 +128,6 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
     Part part;                    ///< The parts at which pointers still lead to theirs.
     int steps = 1;                ///< Of undo. Those that are not 1 are commands of their own.
     Part tried = Both;
-    Part keepsPin = Both;  ///< For the unrelated document. README.md names the known case.
   } cases[] = {
       {"move", [](auto& s) { Place(Pump(s), 1, 2, 3); }, true, true, Both},
       {"switch off", [](auto& s) { Must(KIVIPrdGhost_var(Pump(s))->Deactivate()); }, true, true,
@@ -142,21 +138,15 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
          Must(TryPaste(s.line.Root(), kAsNew));
        },
        true, true, Both},
-      {"give it a document",
-       [](auto& s) {
-         KIVIProduct_var root;
-         Must(KIVIPrdReferenceDocStatus_var(Pump(s))->Externalize(root));
-       },
-       true, true, Both, 1, Inside},
-      {"cut, and paste back", [](auto& s) { CutAndPaste(s, s.line.Root()); }, true, true, Both, 2,
-       Both, Document},
+      {"give it a document", GiveDocument, true, true, Both, 1, Inside},
+      {"cut, and paste back", [](auto& s) { CutAndPaste(s, s.line.Root()); }, true, true, Both, 2},
       {"cut, and paste back after a reopen",
        [](auto& s) {
          Must(KIVSpecClipboard::Cut({Pump(s)}));
          s.Reopen();
          Must(TryPaste(s.line.Root()));
        },
-       true, true, Both, 0, Both, Document},
+       true, true, Both, 0},
       {"cut, and paste elsewhere", [](auto& s) { CutAndPaste(s, s.line.Find("Frame.1")); }, false,
        false, Both, 2},
       {"cut, and paste elsewhere while the others are closed",
@@ -201,14 +191,12 @@ TEST(Pointers, FollowWhatTheyLeadTo) {
       std::optional<Site> made;
       application.Do([&] { made.emplace(part == Document); });
       const Site& site = *made;
-      const auto expect = [&] {
-        site.Expect(c.component, c.inComponent, c.part & part, c.inComponent && c.keepsPin & part);
-      };
-      site.Expect(true, true, true, true);
+      const auto expect = [&] { site.Expect(c.component, c.inComponent, c.part & part); };
+      site.Expect(true, true, true);
       c.steps == 1 ? application.Do([&] { c.run(site); }) : c.run(site);
       expect();
       for (int i = 0; i < c.steps; ++i) site.line.Undo();
-      if (c.steps > 0) site.Expect(true, true, true, true);
+      if (c.steps > 0) site.Expect(true, true, true);
       for (int i = 0; i < c.steps; ++i) site.line.Redo();
       expect();
       site.Reopen();
@@ -249,21 +237,14 @@ KIVISpecObject_var KeepData(const KIVIProduct_var& component, const KIVIContaine
 }
 
 TEST(Pointers, OfClosedDocumentsFindWhatAnApplicationHasPutAtAComponent) {
-  const struct {
-    std::function<void(const Site&)> run;
-    bool findsSharedPin = false;
-  } commands[] = {
-      {[](auto& s) { CutAndPaste(s, s.line.Root()); }},
-      {[](auto& s) {
+  const std::function<void(const Site&)> commands[] = {
+      [](auto& s) { CutAndPaste(s, s.line.Root()); },
+      [](auto& s) {
         Must(KIVSpecClipboard::Cut({s.plant.Find("Line.1/Pump.1")}));
         Must(TryPaste(s.plant.Find("Line.1")));
-      }},
-      {[](auto& s) {
-         KIVIProduct_var root;
-         Must(KIVIPrdReferenceDocStatus_var(Pump(s))->Externalize(root));
-       },
-       true},
-      {[](auto& s) { Replace(s, s.motor.Root()); }},
+      },
+      GiveDocument,
+      [](auto& s) { Replace(s, s.motor.Root()); },
   };
   TestApplication application;
   for (const auto& command : commands) {
@@ -282,13 +263,45 @@ TEST(Pointers, OfClosedDocumentsFindWhatAnApplicationHasPutAtAComponent) {
     site->plant.Save(site->folder);
     const KIVUnicodeString path = site->notes.Path();
     Must(KIVDocumentServices::Remove(site->notes.Document()));
-    application.Do([&] { command.run(*site); });
+    application.Do([&] { command(*site); });
     const KIVISpecAttrAccess_var notes(TestAssembly::Open(path).Root());
     for (const char* const name : {"Component", "InComponent"}) {
       const KIVISpecObject_var found = notes->GetSpecObject(notes->GetAttrKey(name));
       EXPECT_TRUE(found && found->GetName() == "Second") << name;
     }
-    EXPECT_TRUE(!command.findsSharedPin || notes->GetSpecObject(notes->GetAttrKey("SharedPin")));
+  }
+}
+
+/// The pump has the same pin, so the others see a copy, which has no identity of its own.
+TEST(Pointers, AtAPinThatAnAssemblyUsesItselfStayWhenItGetsADocument) {
+  TestApplication application;
+  for (const bool areOpen : {true, false}) {
+    SCOPED_TRACE(areOpen ? "while the others are open" : "while the others are closed");
+    const Site site(/*hasDocument=*/false);
+    const KIVIProduct_var inPump = FindBelow(Pump(site)->GetReferenceProduct(), "Valve.1/Seat.1");
+    inPump->AddConnector(inPump, nullptr);
+    for (const auto& [holder, seat] :
+         {std::pair{site.notes.Root(), site.line.Find("Pump.1/Valve.1/Seat.1")},
+          {site.plant.Root(), site.plant.Find("Line.1/Pump.1/Valve.1/Seat.1")}}) {
+      const KIVISpecAttrAccess_var values(holder);
+      Must(values->SetSpecObject(values->GetAttrKey("InComponent"),
+                                 seat->AddConnector(seat, nullptr)));
+    }
+    site.Reopen();
+    if (!areOpen) {
+      CloseAllDocuments();
+      (void)TestAssembly::Open(site.line.Path());
+    }
+    application.Do([&] { GiveDocument(site); });
+    for (const TestAssembly& other : {site.notes, site.plant})
+      (void)TestAssembly::Open(other.Path());
+    const auto expect = [&] {
+      EXPECT_EQ(Site::Seen(site.notes)[2], "Line/Pump.1/Valve.1/Seat.1");
+      EXPECT_EQ(Site::Seen(site.plant)[2], "Plant/Line.1/Pump.1/Valve.1/Seat.1");
+    };
+    expect();
+    site.Reopen();
+    expect();
   }
 }
 
