@@ -22,6 +22,7 @@ void BecomeStartUp(Feature& feature);
 /// Whether the feature is neither removed in its own document nor Gone. A copy counts even while
 /// nobody sees it, because its element is not loaded, or was removed in another document.
 bool IsPresent(const Feature& feature);
+/// Whether the feature is present, but not shown: Dormant or Absent.
 bool IsUnseen(const Feature& feature);
 
 using Replace = std::function<Feature*(Feature&)>;
@@ -31,6 +32,7 @@ void ReaimOwnPointers(Feature& feature, const Replace& replace);
 /// A feature and its references, up to a given one.
 using Levels = std::vector<Feature*>;
 
+/// Makes clones, and finds in them what corresponds to a feature of the original.
 class Cloner {
  public:
   Cloner() = default;
@@ -69,6 +71,7 @@ class Cloner {
   /// lies below it.
   Feature* SameInClone(Feature& clone, const Feature& source, const Feature& below) const;
 
+  /// Whether clones get no value of the holder in this attribute.
   bool StaysBehind(const Key& key, const Feature& holder) const;
   /// Whether the element is not cloned, since its attribute is in `left`. One that is unseen is
   /// always cloned: the caller cannot see it, and so cannot replace it.
