@@ -15,8 +15,8 @@ class KIVAsmPartUpdtCalls : public virtual KIVBaseUnknown {
   /// Sets whether this instance goes out of date with its reference.
   virtual void SetFollowingItsRef(bool follow) = 0;
   virtual void GetFollowingItsRef(bool& follows) = 0;
-  /// Does the same as SetFollowingItsRef(true), for a load, which edits nothing: the mark that the
-  /// instance gets when the reference is out of date is no unsaved change.
+  /// Does the same as SetFollowingItsRef(true), for a load. When the reference is out of date, the
+  /// mark of the instance is then no unsaved change, since the next load finds the same again.
   virtual void FollowItsRef(bool isReferenceUpToDate) = 0;
 
   /// Whether the instance should go out of date with its reference. This is so when it is active

@@ -75,6 +75,7 @@ void KIVPrdUpdateInputs::SetFollowingItsRef(bool follow) {
   if (follow) {
     if (m_isFollowing || !FindsReference()) return;
     const bool isReferenceUpToDate = m_reference->IsUpToDate();
+    // Here the mark is an edit. That of FollowItsRef is none.
     if (!isReferenceUpToDate) KIVISpecObject_var(this)->SetUpToDate(0);
     FollowItsRef(isReferenceUpToDate);
   } else if (m_reference) {

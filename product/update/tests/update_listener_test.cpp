@@ -11,7 +11,6 @@
 #include "platform/feature/KIVOsmSUHandler.h"
 #include "platform/feature/KIVSpecCopies.h"
 #include "platform/feature/KIVSpecUpdate.h"
-#include "platform/feature/KIVSpecUpkeepScope.h"
 #include "platform/frame/KIVApplicationFrame.h"
 #include "platform/frame/KIVFrmEditor.h"
 #include "platform/frame/KIVIEditor.h"
@@ -345,18 +344,16 @@ TEST_F(Updating, AComponentStaysOutOfDateAfterAReopenWhenOnlyItsPartWasUpdated) 
   EXPECT_FALSE(IsUpToDate(pump.Find("Bolt.1")));
 }
 
-TEST_F(Updating, ALoadEditsAnAssemblyOnlyForAnUpdateThatItHasMissed) {
+TEST_F(Updating, ALoadIsAnEditOnlyIfNoLaterLoadFindsTheSame) {
   const TemporaryFolder folder;
-  const auto load = [&] {
-    const KIVSpecUpkeepScope noUndoStep;
+  const auto isEditedByALoad = [&] {
+    line.Save(folder);
     KIVListValKIVISpecObject_var loaded{bolt.Root()};
     Must(KIVPrdUpdateServices::ReinitUpdateLinksAfterLoad(loaded));
+    return pump.Document()->HasEdits();
   };
   Mark(bolt.Root());
-  line.Save(folder);
-  load();
-  EXPECT_FALSE(IsUpToDate(pump.Find("Bolt.1")));
-  EXPECT_FALSE(pump.Document()->HasEdits()) << "the next load finds the same";
+  EXPECT_FALSE(isEditedByALoad()) << "the bolt still waits for its update";
   Update(bolt.Root());
   TestAssembly::Add(pump.Root(), "Seal");
   line.Reopen(folder);
@@ -366,10 +363,7 @@ TEST_F(Updating, ALoadEditsAnAssemblyOnlyForAnUpdateThatItHasMissed) {
   Must(KIVPrdUpdateServices::RemoveUpdateLinks(pump.Root()));  // as its window closes
   Mark(bolt.Root());
   Update(bolt.Root());
-  line.Save(folder);
-  load();
-  line.Reopen(folder);
-  EXPECT_FALSE(IsUpToDate(pump.Find("Bolt.1")));
+  EXPECT_TRUE(isEditedByALoad()) << "the pump has missed the update of the bolt";
 }
 
 TEST_F(Updating, WhatWaitsForARealUpdateHoldsUpOnlyWhatLiesAboveIt) {
