@@ -137,6 +137,7 @@ Workshop::Workshop(unsigned chosenSeed, bool withCache, bool withWindow, bool wi
   const TestAssembly line("Line"), cell("Cell"), pump("Pump");
   const TestPart bolt("Bolt"), nut("Nut"), bracket("Bracket");
   documents = {plant, line, cell, pump, bolt, nut, bracket};
+  for (const TestDocument& document : documents) m_held.emplace_back(document.Document());
   for (const TestPart& part : {bolt, nut, bracket}) {
     const KIVILinkableObject_var face =
         KIVShapeServices::FindElement(part.AddBox(1, 2, 3), "Face.1");

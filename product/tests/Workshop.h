@@ -159,6 +159,9 @@ class Workshop {
  private:
   void LetContainEachOther(const TestAssembly& first, const TestAssembly& second);
 
+  /// Keeps the paths of `documents`: the session forgets that of one that was closed long ago, when
+  /// nobody holds it.
+  std::vector<KIVDocument_var> m_held;
   std::mt19937 m_random;
   int m_step = 0;
   int m_namesInStep = 0;
