@@ -22,6 +22,11 @@ KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector) {
   return connector ? connector->GiveAssociatedConnectable() : nullptr;
 }
 
+KIVIProduct_var PrdOwnerOfConnector(const KIVIConnector_var& connector) {
+  if (!KIVEPrdConnectorCalls_var(connector)) return PrdGetProductOfConnector(connector);
+  return KIVISpecObject_var(connector)->GetFather();
+}
+
 bool PrdHasLostTarget(const KIVIConnector_var& connector) {
   if (const KIVEPrdConnectorCalls_var stored{connector}) return stored->HasLostTarget();
   const KIVIVirtualConnector_var unstored(connector);
@@ -64,12 +69,11 @@ HRESULT KIVPrdServices::CreateConnectorByLink(const KIVIProduct_var& product,
 }
 
 PrdConnectorTarget::PrdConnectorTarget(const KIVIConnector_var& connector) {
-  // While its product is switched off, a connector tells its product and its target only through
+  // While its product is switched off, a connector tells its target only through
   // KIVEPrdConnectorCalls.
   const KIVEPrdConnectorCalls_var calls(connector);
   m_object = calls ? calls->GiveTarget() : connector->GiveReferenceObject();
-  m_owner = calls ? KIVIProduct_var(KIVISpecObject_var(connector)->GetFather())
-                  : PrdGetProductOfConnector(connector);
+  m_owner = PrdOwnerOfConnector(connector);
   // The stored link may still name the document from which the target was moved into another one.
   _SEQUENCE_octet link;
   if (m_object) {

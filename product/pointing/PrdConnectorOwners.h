@@ -13,8 +13,11 @@ KIV_DECLARE(KIVILinkableObject)
 KIV_DECLARE(KIVISpecAttrAccess)
 class KIVISpecAttrKey;
 
-/// The product that has the connector; empty when there is none.
+/// The product that has the connector. Empty when there is none, and while it is switched off.
 KIVIProduct_var PrdGetProductOfConnector(const KIVIConnector_var& connector);
+
+/// The product that has the connector, also while it is switched off.
+KIVIProduct_var PrdOwnerOfConnector(const KIVIConnector_var& connector);
 
 /// Whether the target of the connector was removed. False when it is only switched off or not
 /// loaded.

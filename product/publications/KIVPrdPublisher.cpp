@@ -111,10 +111,10 @@ KIVISpecObject_var PlaceInside(const KIVIProduct_var& reference, const KIVIProdu
 /// reference is opened alone.
 KIVBaseUnknown_var InsideReference(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
   if (!object->IsAKindOf("CONNECTOR")) return object;
-  const KIVISpecObject_var place = PlaceInside(reference, PrdGetProductOfConnector(object));
+  const KIVISpecObject_var place = PlaceInside(reference, PrdOwnerOfConnector(object));
   if (!place) return nullptr;
   for (KIVISpecObject_var connector(object); connector; connector = connector->GetReference()) {
-    if (PrdGetProductOfConnector(connector) == place) return connector;
+    if (PrdOwnerOfConnector(connector) == place) return connector;
   }
   // The connector was made on the instance, and the reference has no such connector yet.
   return PrdConnectorTarget(object).ConnectTo(place);
@@ -161,7 +161,7 @@ KIVBaseUnknown_var ConnectorOn(KIVBaseUnknown* object, const KIVIProduct_var& re
 /// Whether the reference can publish the object, which is no publication. Changes nothing.
 bool CanPublish(KIVBaseUnknown* object, const KIVIProduct_var& reference) {
   if (object->IsAKindOf("CONNECTOR")) {
-    return !!PlaceInside(reference, PrdGetProductOfConnector(object));
+    return !!PlaceInside(reference, PrdOwnerOfConnector(object));
   }
   const PickedFace picked(object, reference);
   if (picked.face) return !!picked.place;

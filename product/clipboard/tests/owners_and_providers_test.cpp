@@ -222,9 +222,10 @@ TEST_F(Hinge, APublicationInANewReferenceFollowsTheRenamesThere) {
   }
 }
 
-TEST_F(Hinge, PublicationsStayWithAComponentThatIsCutAndPastedOrGetsADocumentOfItsOwn) {
+TEST_F(Hinge, PublicationsStayWithAComponentWhateverHappensToItWhileItIsSwitchedOff) {
   const KIVIPrdObjectPublisher_var publisher(line.Root());
   application.Do([&] {
+    for (int i = 0; i < 2; ++i) plant.Add(plant.Root(), plate);
     publisher->Publish("Whole", hinge->AddConnector(KIVILinkableObject_var(hinge), nullptr));
     publisher->Publish("Face", line.Find("Hinge.1/Plate.2")->AddConnector(box, nullptr));
   });
@@ -240,11 +241,21 @@ TEST_F(Hinge, PublicationsStayWithAComponentThatIsCutAndPastedOrGetsADocumentOfI
       [&] {
         KIVIProduct_var root;
         Must(KIVIPrdReferenceDocStatus_var(line.Find("Hinge.1"))->Externalize(root));
+      },
+      [&] {
+        KIVIProduct_var successor;
+        ASSERT_TRUE(line.Root()->ReplaceProduct(line.Find("Hinge.1"), plant.Root(), successor));
       }};
-  for (const auto& change : changes) {
-    application.Do(change);
-    EXPECT_EQ(published("Whole"), line.Find("Hinge.1"));
-    EXPECT_EQ(published("Face"), line.Find("Hinge.1/Plate.2"));
+  for (const char* const off : {"Hinge.1/Plate.1", "Hinge.1/Plate.2", "Hinge.1"}) {
+    for (const auto& change : changes) {
+      SCOPED_TRACE(testing::Message() << off << ", " << &change - changes);
+      application.Do([&] { Must(KIVIPrdGhost_var(line.Find(off))->Deactivate()); });
+      application.Do(change);
+      application.Do([&] { Must(KIVIPrdGhost_var(line.Find(off))->Activate()); });
+      EXPECT_EQ(published("Whole"), line.Find("Hinge.1"));
+      EXPECT_EQ(published("Face"), line.Find("Hinge.1/Plate.2"));
+    }
+    for (int step = 0; step < 9; ++step) line.Undo();
   }
 }
 
