@@ -103,7 +103,7 @@ class KIVPrdInstanceNode : public KIVPrdProductNode {
   const KIVMathTransformation& GetPosition() { return m_position; }
 
   /// Adds the number of a path. The instances with this number form a path down from the root, and
-  /// the products on it are shown.
+  /// the products on it are shown, also those that the user had hidden.
   void AddPathIndex(int index) { m_path.Append(index); }
   const KIVRawCollint& GetPath() { return m_path; }
 

@@ -169,6 +169,7 @@ HRESULT PrdGraphDisplay::Visualize(KIVPrdReferenceNode& root, int mode) {
     auto& node = *static_cast<KIVPrdInstanceNode*>(child);
     if (!node.Product()) continue;
     for (const int path : node.GetPath()) {
+      m_hiddenBefore.erase(node.Product());  // the graph wants it shown
       ActivateAlong(path, node, node.Product(), mode == KIVPrdGraph::kMerge);
     }
     Activate(node.Product());
@@ -212,6 +213,7 @@ void PrdGraphDisplay::ActivateAlong(int path, KIVPrdInstanceNode& from,
     const KIVIProduct_var below = node.Product()->FindInstance(product);
     if (!below) continue;
     if (announces && !KIVIPrdActivation_var(below)->IsActive()) NoteAdded(product, below);
+    m_hiddenBefore.erase(below);
     Activate(below);
     ActivateAlong(path, node, below, announces);
   }

@@ -336,13 +336,25 @@ TEST_F(Graph, ShowsOnlyWhatLiesOnAPath) {
   Instance("Pump.2", pump, root);
   Instance("Bolt.1", bolt, pump)->AddPathIndex(1);
   Instance("Bolt.2", bolt, pump)->AddPathIndex(2);
+  const struct {
+    const char* path;
+    bool isShown, isShownAgain;
+  } products[] = {{"Pump.1/Bolt.1", true, true},
+                  {"Pump.1/Bolt.2", false, false},
+                  {"Pump.2", true, false},
+                  {"Pump.2/Bolt.1", false, false}};
+  const auto activation = [&](const char* path) { return KIVIPrdActivation_var(line.Find(path)); };
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK);
-  const std::pair<const char*, bool> shown[] = {{"Pump.1/Bolt.1", true},
-                                                {"Pump.1/Bolt.2", false},
-                                                {"Pump.2", true},
-                                                {"Pump.2/Bolt.1", false}};
-  for (const auto& [path, isShown] : shown) {
-    EXPECT_EQ(KIVIPrdActivation_var(line.Find(path))->IsActive() != 0, isShown) << path;
+  for (const auto& each : products) {
+    EXPECT_EQ(activation(each.path)->IsActive() != 0, each.isShown) << each.path;
+  }
+
+  for (const char* const path : {"Pump.1/Bolt.1", "Pump.1", "Pump.2"}) {
+    Must(activation(path)->SetInactive());  // by the user
+  }
+  EXPECT_EQ(Build(KIVPrdGraph::kMerge), S_OK);
+  for (const auto& each : products) {
+    EXPECT_EQ(activation(each.path)->IsActive() != 0, each.isShownAgain) << each.path;
   }
 }
 
