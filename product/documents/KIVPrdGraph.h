@@ -153,9 +153,9 @@ class KIVPrdGraph {
   static constexpr int kMerge = 0;
   static constexpr int kBuildAndRefresh = 1;
 
-  /// Why Open fails in the mode kMerge: a reference is described as a product document but is the
-  /// root of none; components are described below a product that data management controls
-  /// ("ProductERR_1112").
+  /// Why Open fails in the mode kMerge. A reference is described as a product document but is the
+  /// root of none: the rest is built. Components are described below a product that data management
+  /// controls ("ProductERR_1112"): nothing is built.
   static constexpr auto kReferenceWithoutDocument = static_cast<HRESULT>(-5);
   static constexpr auto kFatherUnderControl = static_cast<HRESULT>(-6);
 

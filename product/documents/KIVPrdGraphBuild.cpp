@@ -64,17 +64,30 @@ class PartNumbersAside {
 /// One run of KIVPrdGraph::Open, up to the display.
 class Build {
  public:
-  Build(KIVIContainer* container, KIVIPrdGraphDecode* decoder, bool merges, Products& existing,
-        PrdGraphDisplay& display)
-      : m_container(container),
+  Build(KIVPrdReferenceNode* root, KIVIContainer* container, KIVIPrdGraphDecode* decoder,
+        bool merges, Products& existing, PrdGraphDisplay& display)
+      : m_root(root),
+        m_container(container),
         m_decoder(decoder),
         m_merges(merges),
         m_checksControl(merges && !KIVIsEnvSet("KQ9_LOQ_NOCONTROLFORBB")),
         m_existing(existing),
         m_display(display) {}
 
+  /// Whether a merge would add components to a product that data management controls. Reports it.
+  bool IsRefused(const References& order) const {
+    if (!m_checksControl) return false;
+    for (KIVPrdReferenceNode* const father : order) {
+      const KIVIProduct_var controlled =
+          father->GetChildren().IsEmpty() ? nullptr : Controlling(father);
+      if (!controlled) continue;
+      PrdReportError(nullptr, KIVErrorTypeError, "ProductERR_1112", {controlled->GetPartNumber()});
+      return true;
+    }
+    return false;
+  }
+
   HRESULT CreateAllReferences(const References& order) {
-    m_root = order.back();
     bool isWhole = true;
     for (KIVPrdReferenceNode* const node : order) {
       if (node != m_root && node->LoadRef() && !CreateReference(*node)) isWhole = false;
@@ -114,11 +127,6 @@ class Build {
     for (KIVPrdReferenceNode* const father : order) {
       if (father->GetChildren().IsEmpty()) continue;
       if (father->Product()) m_display.NoteFilled(father->Product());
-      if (const KIVIProduct_var controlled = m_checksControl ? Controlling(father) : nullptr) {
-        PrdReportError(nullptr, KIVErrorTypeError, "ProductERR_1112",
-                       {controlled->GetPartNumber()});
-        return KIVPrdGraph::kFatherUnderControl;
-      }
       m_fitting.clear();
       for (void* const child : father->GetChildren()) {
         auto& node = *static_cast<KIVPrdInstanceNode*>(child);
@@ -294,13 +302,13 @@ class Build {
     return description && description->GetTypeName() == "KIVProduct";
   }
 
+  KIVPrdReferenceNode* const m_root;
   KIVIContainer* const m_container;
   KIVIPrdGraphDecode* const m_decoder;
   const bool m_merges;
   const bool m_checksControl;
   Products& m_existing;
   PrdGraphDisplay& m_display;
-  KIVPrdReferenceNode* m_root = nullptr;
   PartNumbersAside m_aside;
   /// References that were built, from the lowest to the root.
   std::vector<KIVIProduct_var> m_made;
@@ -353,18 +361,19 @@ HRESULT KIVPrdGraph::Init(KIVIContainer* container, int mode, KIVIPrdGraphDecode
 HRESULT KIVPrdGraph::Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode* decoder) {
   if (!container || !decoder || m_order.empty()) return E_FAIL;
   PrdGraphDisplay display(RootProductOf(container));
-  Build build(container, decoder, mode == kMerge, m_existing, display);
+  Build build(m_root, container, decoder, mode == kMerge, m_existing, display);
+  if (build.IsRefused(m_order)) return kFatherUnderControl;
   const HRESULT references = build.CreateAllReferences(m_order);
   const HRESULT instances = build.CreateAllInstances(m_order);
   display.RecordForUndo();
   // The components were added without a check of their part numbers. It is done here for all of
   // them at once.
   (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(PrdDocumentOf(container));
-  if (FAILED(instances)) return instances;
 
   if (!KIVPrdSettings::NoDefaultShapesOnOpen()) PrdGraphDisplay::PreProcess();
   const HRESULT shown = display.Visualize(*m_root, mode);
   if (FAILED(shown)) return shown;
   if (KIVPrdNewVisuMode()) RestoreBindParameters();
+  if (FAILED(instances)) return instances;  // the rest was built, and is on view
   return references == S_OK && instances == S_OK && shown == S_OK ? S_OK : S_FALSE;
 }

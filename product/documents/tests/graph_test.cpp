@@ -360,11 +360,14 @@ TEST_F(Graph, ShowsOnlyWhatLiesOnAPath) {
 
 TEST_F(Graph, DoesNotMergeIntoAnotherDocument) {
   const TestAssembly pump("Pump");
+  line.Add(line.Root(), "Motor");
   line.Add(line.Root(), pump);
+  Instance("Motor.1", Reference("Motor", true), root);
+  Instance("Seal.1", Reference("Seal", true), Reference("Motor", true));
   Instance("Pump.1", Reference("Pump", false), root);
-  Instance("Seal.1", Reference("Seal", true), Reference("Pump", false));
+  Instance("Seal.2", Reference("Seal", true), Reference("Pump", false));
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kFatherUnderControl);
-  EXPECT_EQ(pump.Dump(), "Pump\n");
+  EXPECT_EQ(line.Dump(), "Line\n  Motor.1\n  Pump.1\n") << "nothing at all is added";
   line.Add(line.Root(), TestAssembly("Seal"));  // the part number "Seal" is free
 }
 
@@ -380,14 +383,19 @@ KIV_TIE(KIVIDocDescriptor, AssemblyFile)
 
 TEST_F(Graph, LeavesOutTheRestOfAFatherWhenALocalReferenceIsDescribedAsADocument) {
   line.Add(line.Root(), "Valve");
+  const TestPart bolt("Bolt");
+  bolt.AddBox(1, 1, 1);
+  TheSource().products["Bolt"] = bolt.Root();
   KIVPrdReferenceNode *valve = Reference("Valve", false), *pump = Reference("Pump", true);
   valve->SetDocDesc(KIVNew<AssemblyFile>(), 1);
-  Instance("Bolt.1", Reference("Bolt", true), pump);
-  Instance("Pump.1", pump, root);
+  Instance("Bolt.1", Reference("Bolt", false), pump)->AddPathIndex(1);
+  Instance("Pump.1", pump, root)->AddPathIndex(1);
   Instance("Valve.2", valve, root);
   Instance("Pump.2", pump, root);
+  const Shown window(line.Root());
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kReferenceWithoutDocument);
   EXPECT_EQ(line.Dump(), "Line\n  Valve.1\n  Pump.1\n    Bolt.1\n");
+  EXPECT_EQ(window.Shapes(), "1 design, 0 cache");
 }
 
 TEST_F(Graph, DoesNotMergeIntoAProductWhoseStructureTheHostKeeps) {
