@@ -146,10 +146,10 @@ class KIVPrdPCONode : public KIVPrdNode {
 /// the other nodes, then call Init and Open with one container and one mode.
 class KIVPrdGraph {
  public:
-  /// Modes. With kMerge (a *merge*), Open keeps the products that the document has, adds the
-  /// missing ones, and moves or replaces those that are described otherwise. The decoder
-  /// (KIVIPrdGraphDecode) tells the identifiers of the existing products. In any other mode Open
-  /// builds everything anew.
+  /// Modes. With kMerge (a *merge*), Open keeps the products that the document has where they are,
+  /// exchanges those that are described with another part, and adds the missing ones. The decoder
+  /// (KIVIPrdGraphDecode) tells the identifiers of the existing products, and can give them another
+  /// position in InstanceFound. In any other mode Open builds everything anew.
   static constexpr int kMerge = 0;
   static constexpr int kBuildAndRefresh = 1;
 

@@ -4,7 +4,8 @@
 #include "product/interfaces/KIVPrdForward.h"
 
 /// Rigid and flexible assemblies. The components of a rigid instance stand where they do in its
-/// reference; those of a flexible ("soft") one have positions of their own.
+/// reference; those of a flexible ("soft") one have positions of their own. One that is added later
+/// gets its own when it is moved there.
 KIV_INTERFACE(KIVIBlockMovable, "")
 class KIVIBlockMovable : public virtual KIVBaseUnknown {
  public:
