@@ -28,9 +28,10 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   /// until now, and `isNew` whether it is made in the present step.
   virtual KIVUnicodeString Spell(const KIVBaseUnknown_var& object, const KIVUnicodeString& name,
                                  const KIVUnicodeString& former = "", bool isNew = false) = 0;
-  /// From this step on, paths write the object `now`, and no longer `before`.
-  virtual void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
-                    const KIVUnicodeString& now, std::uint64_t step) = 0;
+  /// From this step on, paths write the object `now`, and no longer `before`. Answers what was
+  /// noted of another one that was written `now`. After an undo, a redo passes it to TakeAgain.
+  virtual PrdNameHolder Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
+                             const KIVUnicodeString& now, std::uint64_t step) = 0;
   /// An undo brings back a removed object, which paths wrote so. Another one can have had the name
   /// meanwhile. Answers what was noted of that one, which a redo passes to TakeAgain.
   virtual PrdNameHolder GiveBack(const KIVBaseUnknown_var& object,
@@ -48,4 +49,6 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   virtual void Store() = 0;
   /// From now on, closed documents may know the names, though this document may have no file yet.
   virtual void SetKnown() = 0;
+  /// How often closed documents got to know the names.
+  virtual std::size_t CountKnown() = 0;
 };

@@ -49,10 +49,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     }
   }
 
-  void Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
-            const KIVUnicodeString& now, std::uint64_t step) override {
+  PrdNameHolder Note(const KIVBaseUnknown_var& object, const KIVUnicodeString& before,
+                     const KIVUnicodeString& now, std::uint64_t step) override {
     const KIVDocument* const document = PrdDocumentOf(KIVISpecObject_var(this));
-    if (!document) return;
+    if (!document) return {};
     // A program that keeps its assembly open for weeks saves it and empties the undo now and then.
     const bool isFirstSinceSave =
         KIVSessionState<PrdNamesToStore>().references.insert(GetImpl()).second;
@@ -63,7 +63,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     PrdNameHolder& left = HolderOf(present->second);  // nobody when the object is new
     if (left.object != object && !before.IsEmpty()) {
       // A copy that is not saved yet has taken over stored names.
-      left = {.object = object, .isSaved = m_isKnown || document->IsSaved() || !Stored().empty()};
+      left = {.object = object, .isSaved = m_known || document->IsSaved() || !Stored().empty()};
     }
     if (left.object == object) {
       left.isPresent = false;
@@ -71,11 +71,13 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
     }
     present->second = now;
     PrdNameHolder& holder = HolderOf(now);
+    PrdNameHolder other;
     if (holder.object != object) {
       // Former names of a removed object lead on to its successor by this one.
-      holder = {.object = object, .step = step, .isSaved = holder.isPresent};
+      other = std::exchange(holder, {.object = object, .step = step, .isSaved = holder.isPresent});
     }
     holder.isPresent = true;
+    return other;
   }
 
   PrdNameHolder GiveBack(const KIVBaseUnknown_var& object,
@@ -152,8 +154,10 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
 
   void SetKnown() override {
     for (const auto& [object, present] : m_present) HolderOf(present).isSaved = true;
-    m_isKnown = true;
+    ++m_known;
   }
+
+  std::size_t CountKnown() override { return m_known; }
 
   HRESULT ChangeComponentState(int from, int to, const void* context) override {
     if (to == KIVComponentGone) {
@@ -238,7 +242,7 @@ class KIVPrdFormerNames final : public KIVIPrdFormerNames {
   Keys m_stored;  ///< Names from earlier saves, and how paths wrote these objects at the last save.
   std::unordered_multimap<KIVUnicodeString, KIVUnicodeString> m_storedFor;  ///< The other way.
   std::uint64_t m_changesRead = ~std::uint64_t();
-  bool m_isKnown = false;
+  std::size_t m_known = 0;
 };
 
 KIV_DEFINE_CLASS(KIVPrdFormerNames, KIVBaseUnknown, KIVDataExtension, "ASMPRODUCT")

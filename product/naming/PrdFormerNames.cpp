@@ -26,14 +26,25 @@ class NameGivenAgain final : public KIVSpecModification {
                  const KIVUnicodeString& before, const KIVUnicodeString& now)
       : m_names(names), m_object(object), m_before(before), m_now(now) {}
 
-  void mRedo(int, KIVSetSpec&) override { m_names->Note(m_object, m_before, m_now, m_step); }
-  void mRefuse(KIVSetSpec&) override { m_names->Note(m_object, m_now, m_before, m_step); }
+  void mRedo(int, KIVSetSpec&) override {
+    (void)m_names->Note(m_object, m_before, m_now, m_step);
+    // The redo of a new object notes nothing, so it gets its name back here. Once the undo was
+    // saved, the file tells that the name means this object.
+    const bool isSaved = m_names->CountKnown() != m_known;
+    if (m_other.object && !isSaved) m_names->TakeAgain(m_other, m_before);
+  }
+  void mRefuse(KIVSetSpec&) override {
+    m_other = m_names->Note(m_object, m_now, m_before, m_step);
+    m_known = m_names->CountKnown();
+  }
 
  private:
   const KIVIPrdFormerNames_var m_names;
   const KIVBaseUnknown_var m_object;
   const KIVUnicodeString m_before, m_now;
   const std::uint64_t m_step = KIVSpecCountSteps();
+  PrdNameHolder m_other;    ///< Who had the former name until the latest undo.
+  std::size_t m_known = 0;  ///< CountKnown after that undo.
 };
 
 /// Undo record of a removal.
@@ -77,7 +88,7 @@ void PrdNoteNewName(const KIVIProduct_var& reference, PrdNamed kind, const KIVBa
                                       : names->Spell(object, PrdKeyOfName(kind, before)),
                          now = names->Spell(object, PrdKeyOfName(kind, name), former, isNew);
   if (!before.IsEmpty()) KIVSessionState<LatestRename>().before = PrdNameOfKey(former);
-  names->Note(object, former, now, KIVSpecCountSteps());
+  (void)names->Note(object, former, now, KIVSpecCountSteps());
   // An undo removes an object that was made in this transaction, and a redo only knows its last
   // name.
   if (!before.IsEmpty() && !isNew) {

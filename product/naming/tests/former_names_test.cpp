@@ -297,6 +297,50 @@ TEST_F(FormerNames, LeadToTheNextOwnerAlsoWhenARemovalIsUndoneAndRedone) {
   EXPECT_EQ(FindTargets(line), "B ");
 }
 
+TEST_F(FormerNames, BelongToTheNextOwnerAgainAfterUndoAndRedo) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  line.Save(folder);
+  const KIVIPrdObjectPublisher_var publisher(pump.Root());
+  KIVUnicodeString name = "New";
+  const auto add = [&] {
+    Must(KIVIAProduct_var(pump.Add(pump.Root(), bolt))->SetName(name));
+    ASSERT_TRUE(publisher->Publish(name, nullptr));
+  };
+  const auto link = [&] {
+    Must(NewLink(line)->SetProductValue(line.Find("Pump.1/New")));
+    Must(NewLink(line)->SetValue(KIVIPrdObjectPublisher_var(line.Find("Pump.1")), name));
+  };
+  application.Do(add);
+  application.Do([&] {
+    Must(KIVIAProduct_var(pump.Find("New"))->SetName("C"));
+    ASSERT_TRUE(publisher->RenamePublication("New", "C"));
+  });
+  application.Do(add);
+  application.Do(link);
+  for (int step = 0; step < 4; ++step) pump.Undo();
+  for (int step = 0; step < 4; ++step) pump.Redo();
+  link();
+  EXPECT_EQ(FindTargets(line), "New New New New ");
+}
+
+TEST_F(FormerNames, StayWithTheFirstOwnerWhenTheUndoIsSaved) {
+  const TestAssembly line("Line");
+  line.Add(line.Root(), pump);
+  const auto add = [&] { TestAssembly::Add(pump.Root(), bolt); };
+  application.Do(add);
+  Must(NewLink(line)->SetProductValue(line.Find("Pump.1/Bolt.1")));
+  Rename(pump, {{"A", "D"}, {"Bolt.1", "C"}});
+  application.Do(add);
+  for (int step = 0; step < 3; ++step) pump.Undo();
+  line.Save(folder);
+  for (int step = 0; step < 3; ++step) pump.Redo();
+  pump.Save(folder);
+  Must(KIVDocumentServices::Remove(line.Document()));
+  (void)TestAssembly::Open(folder.File("Line.KIVProduct"));
+  EXPECT_EQ(FindTargets(line), "C ");
+}
+
 TEST_F(FormerNames, OfEarlierSavesStayApartWhenAnUndoGivesASavedNameToAnother) {
   const TestAssembly line("Line");
   line.Add(line.Root(), pump);
