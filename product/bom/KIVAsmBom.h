@@ -67,7 +67,8 @@ class KIVAsmBom {
 
   void InitHtml();
   void ConvertFromGenericToHtml();
-  void GenerateFrameHeaderHtml(const KIVUnicodeString& title, const KIVUnicodeString& frame);
+  /// Links lead to the frame by its name `frame`, or else by the title.
+  void GenerateFrameHeaderHtml(const KIVUnicodeString& title, const KIVUnicodeString& frame = "");
   void GenerateFrameEndHtml();
 
   // Sheet (KIVAsmBomXls.cpp). `row` is the next free row.

@@ -109,7 +109,8 @@ void KIVAsmBom::ConvertFromGenericToHtml() {
 
 void KIVAsmBom::GenerateFrameHeaderHtml(const KIVUnicodeString& title,
                                         const KIVUnicodeString& frame) {
-  m_text.Append({"<a name=\"" + Escaped(frame) + "\" ></A>", m_frame.border,
+  m_text.Append({"<a name=\"" + Escaped(frame.IsEmpty() ? title : frame) + "\" ></A>",
+                 m_frame.border,
                  "  <tr><th colspan=" + TwoDigits(m_frame.lengths.Size()) + "> <b>" +
                      Escaped(title) + " </tr></th>"});
 }

@@ -457,6 +457,12 @@ TEST_F(Bill, EachRowLeadsToTheFrameOfItsAssembly) {
             "\nLine (Line.3) > Pump (Line.3/Pump.1) > Pump > Frame (Frame.1)"
             "\nPump (Line.3/Pump.1)"
             "\nFrame");
+
+  KIVAsmBom own("");
+  own.InitHtml();
+  own.GenerateFrameHeaderHtml("Spares");
+  const KIVListValKIVUnicodeString rows = own.GetBom();
+  EXPECT_THAT(rows[rows.Size() - 2].ConvertToChar(), testing::HasSubstr("name=\"Spares\""));
 }
 
 TEST_F(Bill, TheFrameStaysStraightAroundWideLettersAndAccents) {
