@@ -322,6 +322,7 @@ void PrdFormulasOver::MoveTo(const KIVListValKIVIProduct_var& successors) const 
 
     const KIVIProduct_var component = ComponentBelow(*successor, operand.components);
     const KIVIProduct_var part = component ? component->GetReferenceProduct() : nullptr;
+    if (part == holder) continue;  // its own result is nothing to compute that from
     if (PointAt(relation, operand.index, part, operand.name) || !part) continue;
     // It goes on using the former part, and by this way it knows that it should not.
     StoreWay(relation, operand.index, part, operand.name, surroundings);
@@ -382,8 +383,8 @@ class PrdOperandPlaces final : public KIVIOperandPlaces {
       const KIVIProduct_var component = ComponentAt(i);
       if (!component) continue;
       const KIVIProduct_var former = HolderOf(OperandAt(relation, i));
-      if (component->GetReferenceProduct() != former &&
-          surroundings.HasLost(HolderOf(this), former, component)) {
+      const KIVIProduct_var part = component->GetReferenceProduct(), holder = HolderOf(this);
+      if (part != former && part != holder && surroundings.HasLost(holder, former, component)) {
         successors.emplace_back(i, component);
       }
     }

@@ -211,6 +211,19 @@ TEST_F(Formulas, StayWithAPartThatTheyStillSee) {
   EXPECT_EQ(Used(), kNext);
 }
 
+TEST_F(Formulas, OfThePartThatComesDoNotReadTheirOwnPart) {
+  Must(KIVIPrdProperties_var(post.Root())->SetNomenclature("Post"));
+  rack.Save(folder);
+  const auto exchange = [&] { Replace(frame, "Shelf.1", post); };
+  application.Do(exchange);
+  Update();
+  EXPECT_EQ(Used(), "100! Post 100 Light ");
+  rack.Undo(), rack.Undo();
+  WhileTheRackIsClosed(frame, exchange);
+  Update();
+  EXPECT_EQ(Used(), "100! Post 100 Light ");
+}
+
 TEST_F(Formulas, KnowAValueThatIsGoneInTheFile) {
   const TestPart part("Part");
   const KIVICkeParm_var width = KIVICkeParmFactory_var(part.Container())
