@@ -154,8 +154,9 @@ class KIVPrdGraph {
   static constexpr int kBuildAndRefresh = 1;
 
   /// Why Open fails in the mode kMerge. A reference is described as a product document but is the
-  /// root of none: the rest is built. Components are described below a product that data management
-  /// controls ("ProductERR_1112"): nothing is built.
+  /// root of none: its father gets neither this component nor those after it, and the rest is
+  /// built. Components are described below a product that data management controls
+  /// ("ProductERR_1112"): nothing is built.
   static constexpr auto kReferenceWithoutDocument = static_cast<HRESULT>(-5);
   static constexpr auto kFatherUnderControl = static_cast<HRESULT>(-6);
 

@@ -369,11 +369,14 @@ HRESULT KIVPrdGraph::Open(KIVIContainer* container, int mode, KIVIPrdGraphDecode
   // The components were added without a check of their part numbers. It is done here for all of
   // them at once.
   (void)KIVPrdDocServices::CheckAndReportPartNumberConflicts(PrdDocumentOf(container));
+  if (FAILED(instances)) {
+    display.AnnounceMerge();  // the rest was built; Visualize would hide what lies on no path
+    return instances;
+  }
 
   if (!KIVPrdSettings::NoDefaultShapesOnOpen()) PrdGraphDisplay::PreProcess();
   const HRESULT shown = display.Visualize(*m_root, mode);
   if (FAILED(shown)) return shown;
   if (KIVPrdNewVisuMode()) RestoreBindParameters();
-  if (FAILED(instances)) return instances;  // the rest was built, and is on view
   return references == S_OK && instances == S_OK && shown == S_OK ? S_OK : S_FALSE;
 }

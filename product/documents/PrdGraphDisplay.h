@@ -47,12 +47,14 @@ class PrdGraphDisplay {
   /// others.
   HRESULT Visualize(KIVPrdReferenceNode& root, int mode);
 
+  /// The part of Visualize that draws what a merge has added or replaced, in all views.
+  void AnnounceMerge();
+
  private:
   void Activate(const KIVIProduct_var& product) const;
   HRESULT RestoreActivation(const KIVIProduct_var& root);
   void ActivateAlong(int path, KIVPrdInstanceNode& from, const KIVIProduct_var& product,
                      bool announces);
-  void AnnounceMerge();
 
   const KIVIProduct_var m_documentRoot;
   std::unordered_set<KIVIProduct_var> m_shownBefore, m_hiddenBefore;

@@ -390,12 +390,13 @@ TEST_F(Graph, LeavesOutTheRestOfAFatherWhenALocalReferenceIsDescribedAsADocument
   valve->SetDocDesc(KIVNew<AssemblyFile>(), 1);
   Instance("Bolt.1", Reference("Bolt", false), pump)->AddPathIndex(1);
   Instance("Pump.1", pump, root)->AddPathIndex(1);
+  Instance("Bolt.2", Reference("Bolt", false), valve);
   Instance("Valve.2", valve, root);
   Instance("Pump.2", pump, root);
   const Shown window(line.Root());
   EXPECT_EQ(Build(KIVPrdGraph::kMerge), KIVPrdGraph::kReferenceWithoutDocument);
-  EXPECT_EQ(line.Dump(), "Line\n  Valve.1\n  Pump.1\n    Bolt.1\n");
-  EXPECT_EQ(window.Shapes(), "1 design, 0 cache");
+  EXPECT_EQ(line.Dump(), "Line\n  Valve.1\n    Bolt.2\n  Pump.1\n    Bolt.1\n");
+  EXPECT_EQ(window.Shapes(), "2 design, 0 cache");
 }
 
 TEST_F(Graph, DoesNotMergeIntoAProductWhoseStructureTheHostKeeps) {
