@@ -49,6 +49,6 @@ class KIVIPrdFormerNames : public virtual KIVBaseUnknown {
   virtual void Store() = 0;
   /// From now on, closed documents may know the names, though this document may have no file yet.
   virtual void SetKnown() = 0;
-  /// How often closed documents got to know the names.
+  /// How often closed documents may have got to know the names. A save that fails counts, too.
   virtual std::size_t CountKnown() = 0;
 };
